@@ -1,0 +1,40 @@
+import { playwright } from '@vitest/browser-playwright'
+import { defineConfig } from 'vitest/config'
+import { ARGUMENTS_NAVIGATEUR, trouverNavigateur } from './outils/navigateur.mjs'
+
+// `*.test.ts` runs in Node; `*.web.test.ts` needs a canvas or a GPU and runs in a real browser.
+export default defineConfig({
+  publicDir: 'app/jeu',
+  test: {
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'node',
+          environment: 'node',
+          include: ['src/**/*.test.ts', 'app/**/*.test.ts', 'outils/**/*.test.ts'],
+          exclude: ['**/*.web.test.ts'],
+          testTimeout: 30_000,
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'navigateur',
+          include: ['src/**/*.web.test.ts'],
+          testTimeout: 60_000,
+          fileParallelism: false,
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({
+              launchOptions: { executablePath: trouverNavigateur(), args: ARGUMENTS_NAVIGATEUR },
+            }),
+            instances: [{ browser: 'chromium' }],
+          },
+        },
+      },
+    ],
+  },
+})
