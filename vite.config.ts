@@ -1,6 +1,8 @@
 import { existsSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
+import { version } from './outils/version.mjs'
+import { projet } from './src/tools/serveur/vite.mjs'
 
 const ici = (chemin: string) => fileURLToPath(new URL(chemin, import.meta.url))
 
@@ -18,6 +20,7 @@ export default defineConfig({
   appType: 'mpa',
   base: './',
   worker: { format: 'es' },
+  plugins: [projet(ici('./app/jeu')), version()],
   server: { host: '127.0.0.1', port: 5173, strictPort: true },
   build: {
     outDir: ici('./dist/jeu'),

@@ -1,0 +1,140 @@
+// The trash of the maps, `worlds/corbeille/`: a deleted map waits there with its notes until it is restored.
+import { copyFile, mkdir, open, rename, rm, stat, utimes } from 'node:fs/promises'
+import { join } from 'node:path'
+import { codeDe, lire, noms } from './ecriture'
+import { type Demande, estObjet, jsonDe, Refus } from './requete'
+import type { TrashEntry } from './types'
+import {
+  dossierCartes,
+  dossierCorbeille,
+  estIdCarte,
+  idsDesCartes,
+  prochaineDate,
+  refuserJumeau,
+} from './worlds'
+
+/** A map and its notes. The map goes first into the trash and comes last out of it. */
+const SUFFIXES = ['.json', '.notes.json']
+const NOM_JETE = /^([A-Za-z0-9_-]+)\.(\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z)\.json$/
+
+/** Newest first. */
+export async function listerCorbeille(racine: string): Promise<TrashEntry[]> {
+  const dossier = dossierCorbeille(racine)
+  const fichiers = (await noms(dossier)).filter(f => f.endsWith('.json') && !f.endsWith('.notes.json'))
+  const entrees = await Promise.all(fichiers.map(f => entree(dossier, f)))
+  return entrees.filter(e => e !== null).sort((a, b) => (a.deleted < b.deleted ? 1 : -1))
+}
+
+/** Moves maps out of the project, all of them or none. */
+export async function jeter(racine: string, ids: string[]): Promise<void> {
+  const corbeille = dossierCorbeille(racine)
+  const places: string[] = []
+  try {
+    const chemins: Trajet[] = []
+    for (const id of ids) {
+      const place = await reserver(corbeille, id)
+      places.push(place)
+      chemins.push(...SUFFIXES.map((s): Trajet => [join(dossierCartes(racine), id + s), place + s]))
+    }
+    await deplacer(chemins)
+  } catch (erreur) {
+    for (const place of places) await rm(`${place}.json`, { force: true })
+    throw erreur
+  }
+}
+
+/** Keeps a copy of a map that is about to be replaced; the answer takes the copy away again. */
+export async function garderCopie(racine: string, id: string): Promise<() => Promise<void>> {
+  const place = await reserver(dossierCorbeille(racine), id)
+  const oublier = async () => {
+    for (const s of SUFFIXES) await rm(place + s, { force: true })
+  }
+  try {
+    for (const s of SUFFIXES) {
+      await copyFile(join(dossierCartes(racine), id + s), place + s).catch(siAbsent)
+    }
+  } catch (erreur) {
+    await oublier()
+    throw erreur
+  }
+  return oublier
+}
+
+export async function restaurer(racine: string, { reste: fichier }: Demande): Promise<{ id: string }> {
+  const jetee = (await listerCorbeille(racine)).find(e => e.file === fichier)
+  if (!jetee) throw new Refus(404, 'introuvable')
+  const { id } = jetee
+  const cartes = dossierCartes(racine)
+  if ((await idsDesCartes(racine)).includes(id)) throw new Refus(409, `la carte « ${id} » existe déjà`)
+  await refuserJumeau(cartes, `${id}.json`)
+
+  const place = join(dossierCorbeille(racine), fichier.slice(0, -'.json'.length))
+  const aDesNotes = await lire(`${place}.notes.json`)
+  if (aDesNotes && (await lire(join(cartes, `${id}.notes.json`)))) {
+    throw new Refus(409, `worlds/${id}.notes.json existe déjà et serait écrasé`)
+  }
+  const date = await prochaineDate(racine)
+  await utimes(`${place}.json`, date, date)
+  await deplacer(SUFFIXES.map((s): Trajet => [place + s, join(cartes, id + s)]).reverse())
+  return { id }
+}
+
+async function entree(dossier: string, file: string): Promise<TrashEntry | null> {
+  const octets = await lire(join(dossier, file))
+  if (!octets?.length) return null
+  let carte: Record<string, unknown> = {}
+  try {
+    const lue = jsonDe(octets)
+    if (estObjet(lue)) carte = lue
+  } catch {
+    // A damaged map can still be taken out again: its name says which one it is.
+  }
+  const [, idDuNom, date] = NOM_JETE.exec(file) ?? []
+  const id = idDuNom ?? carte.id
+  if (!estIdCarte(id)) return null
+  return {
+    id,
+    kind: typeof carte.kind === 'string' ? carte.kind : '',
+    name: typeof carte.name === 'string' && carte.name ? carte.name : id,
+    file,
+    deleted: date ?? horodatage((await stat(join(dossier, file))).mtimeMs),
+  }
+}
+
+/** Takes a free place in the trash, by making its file. The answer is its path without the extension. */
+async function reserver(corbeille: string, id: string): Promise<string> {
+  await mkdir(corbeille, { recursive: true })
+  for (let instant = Date.now(); ; instant++) {
+    const place = join(corbeille, `${id}.${horodatage(instant)}`)
+    try {
+      await (await open(`${place}.json`, 'wx')).close()
+      return place
+    } catch (erreur) {
+      if (codeDe(erreur) !== 'EEXIST') throw erreur
+    }
+  }
+}
+
+type Trajet = [de: string, vers: string]
+
+/** Moves the files that exist; when one can't be moved, those before it go back. */
+async function deplacer(trajets: Trajet[]): Promise<void> {
+  const faits: Trajet[] = []
+  try {
+    for (const [de, vers] of trajets) {
+      if (!(await stat(de).catch(siAbsent))) continue
+      await rename(de, vers)
+      faits.push([de, vers])
+    }
+  } catch (erreur) {
+    for (const [de, vers] of faits.reverse()) await rename(vers, de)
+    throw erreur
+  }
+}
+
+function siAbsent(erreur: unknown): null {
+  if (codeDe(erreur) === 'ENOENT') return null
+  throw erreur
+}
+
+const horodatage = (instant: number): string => new Date(instant).toISOString().replace(/[:.]/g, '-')

@@ -1,0 +1,14 @@
+// Which part of the game folder belongs to whom. Plain JavaScript: the bundler's settings read it too.
+
+/** The folders that the authoring tools write into. */
+export const DOSSIERS_VIVANTS = ['worlds', 'monde', 'players', 'personnages']
+
+/** Trash, official versions, journal, requests, review notes, and whatever is hidden. */
+const AUX_AUTEURS =
+  /^worlds\/(corbeille|officiel|journal\.json|demandes\.json|[^/]+\.notes\.json)$|(^|\/)\.[^/]+$/
+
+/**
+ * Whether a file or folder stays with the authors, out of a player's copy.
+ * @param {string} chemin from the game folder, with slashes
+ */
+export const estAuxAuteurs = chemin => AUX_AUTEURS.test(chemin)
