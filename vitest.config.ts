@@ -5,6 +5,9 @@ import { ARGUMENTS_NAVIGATEUR, trouverNavigateur } from './outils/navigateur.mjs
 // `*.test.ts` runs in Node; `*.web.test.ts` needs a canvas or a GPU and runs in a real browser.
 export default defineConfig({
   publicDir: 'app/jeu',
+  optimizeDeps: {
+    include: ['three', 'three/addons/controls/OrbitControls.js', 'three/addons/loaders/GLTFLoader.js'],
+  },
   test: {
     projects: [
       {

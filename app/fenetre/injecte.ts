@@ -1,0 +1,48 @@
+// Runs in every document of the game ahead of the page's own scripts: keys, closing, full screen and title.
+// It is sent to the browser as text, so it stands on nothing outside itself but what it is handed.
+import type { regleTouche } from '../serveur/regles'
+
+export const LIAISON = 'vantorelHote'
+
+export type Appel = 'basculer' | 'outils' | 'recharger' | 'fermer' | 'plein-ecran' | 'fenetre' | 'taille'
+
+export function injecter(regle: typeof regleTouche, liaison: string): void {
+  const page = window as unknown as Record<string, (appel: string) => void>
+  const appeler = page[liaison] as (appel: Appel) => void
+  delete page[liaison]
+
+  window.addEventListener(
+    'keydown',
+    e => {
+      // Keys that the game's own pad and touch controls send are none of the host's business.
+      const suite = e.isTrusted && regle(e)
+      if (!suite) return
+      e.preventDefault()
+      if (suite === 'retenir') return
+      e.stopImmediatePropagation()
+      if (!e.repeat) appeler(suite)
+    },
+    true,
+  )
+  if (window !== window.top) return
+
+  // A page that has been navigated may not close its window by itself.
+  window.close = () => appeler('fermer')
+  document.addEventListener('fullscreenchange', () =>
+    appeler(document.fullscreenElement ? 'plein-ecran' : 'fenetre'),
+  )
+  window.addEventListener('resize', () => {
+    if (outerWidth < 640 || outerHeight < 360) appeler('taille')
+  })
+  const nommer = () => {
+    if (document.title !== 'Vantorel') document.title = 'Vantorel'
+  }
+  document.addEventListener('DOMContentLoaded', () => {
+    nommer()
+    new MutationObserver(nommer).observe(document.head, {
+      childList: true,
+      subtree: true,
+      characterData: true,
+    })
+  })
+}

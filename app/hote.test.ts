@@ -1,0 +1,174 @@
+// The game's window, in the real browser on a real or virtual screen.
+import { spawn } from 'node:child_process'
+import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { trouverNavigateur } from '../outils/navigateur.mjs'
+import { ouvrirEcran } from './fenetre/ecran-essai'
+import { Fenetre } from './fenetre/fenetre'
+import { demarrer } from './hote'
+import { commutateurs } from './serveur/commande'
+import { serveur } from './serveur/http'
+
+vi.setConfig({ testTimeout: 180_000, hookTimeout: 60_000 })
+
+const racine = mkdtempSync(join(tmpdir(), 'vantorel-'))
+const jeu = join(racine, 'jeu')
+let fermerEcran = () => {}
+let http: Server
+let fenetre: Fenetre | undefined
+
+/** The machine may be busy with the other tests. */
+const bientot = (essai: () => Promise<void>) => vi.waitFor(essai, { timeout: 20_000, interval: 100 })
+
+const port = () => (http.address() as AddressInfo).port
+
+beforeAll(async () => {
+  fermerEcran = await ouvrirEcran()
+  mkdirSync(jeu)
+  writeFileSync(join(jeu, 'version.json'), '{}')
+  writeFileSync(
+    join(jeu, 'jeu.html'),
+    `<!doctype html><html><head><title>Autre</title></head><body>Le jeu
+    <script>
+      window.touches = []
+      addEventListener('keydown', e => touches.push(e.key))
+    </script></body></html>`,
+  )
+  cpSync(join(jeu, 'jeu.html'), join(jeu, 'suite.html'))
+  http = serveur(jeu)
+  await new Promise<void>(pret => http.listen(0, '127.0.0.1', pret))
+})
+
+afterEach(async () => {
+  await fenetre?.fermer()
+  fenetre = undefined
+})
+
+afterAll(() => {
+  http.closeAllConnections()
+  http.close()
+  fermerEcran()
+  rmSync(racine, { recursive: true, force: true })
+})
+
+async function ouvrir(pleinEcran = false) {
+  fenetre = new Fenetre({
+    navigateur: trouverNavigateur()!,
+    profil: join(racine, 'profil'),
+    adresse: `http://127.0.0.1:${port()}/`,
+    commutateurs: commutateurs({ angle: 'vulkan' }),
+    pleinEcran,
+  })
+  await fenetre.ouvrir()
+  return fenetre
+}
+
+async function dans(f: Fenetre, expression: string, gestes = false) {
+  const parametres = { expression, returnByValue: true, awaitPromise: true, userGesture: gestes }
+  const { result, exceptionDetails } = await f.page('Runtime.evaluate', parametres)
+  if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+  return result.value
+}
+
+async function frapper(f: Fenetre, key: string, modifiers = 0, code = key, windowsVirtualKeyCode = 0) {
+  const touche = { key, code, modifiers, windowsVirtualKeyCode }
+  await f.page('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...touche })
+  await f.page('Input.dispatchKeyEvent', { type: 'keyUp', ...touche })
+}
+
+const etat = async (f: Fenetre) => (await f.etat()).bounds.windowState
+
+test('the page knows its host, draws in 3D, keeps its storage and its window', async () => {
+  const f = await ouvrir()
+  expect(await dans(f, 'navigator.userAgent')).toMatch(/Chrome\/.* Vantorel\/1\.0$/)
+  expect(await dans(f, '!!document.createElement("canvas").getContext("webgl2")')).toBe(true)
+  expect(await dans(f, '[outerWidth, outerHeight]')).toEqual([1280, 720])
+  await bientot(async () => expect(await dans(f, 'document.title')).toBe('Vantorel'))
+  await dans(f, 'document.title = "Autre"')
+  expect(await dans(f, 'document.title')).toBe('Vantorel')
+
+  // Neither to another origin nor into a second window.
+  await dans(f, `location.href = 'http://localhost:${port()}/'; window.open('/suite.html'); 0`, true)
+  await new Promise(fin => setTimeout(fin, 400))
+  expect(await dans(f, 'location.href')).toBe(`http://127.0.0.1:${port()}/`)
+  const { targetInfos } = await f.tube.envoyer('Target.getTargets')
+  expect(targetInfos.filter((t: { type: string }) => t.type === 'page')).toHaveLength(1)
+
+  // After a change of page, which a browser takes as a reason not to close its window.
+  await dans(f, 'location.href = "/suite.html"')
+  await bientot(async () => expect(await dans(f, 'location.pathname')).toBe('/suite.html'))
+  await dans(f, 'localStorage.partie = "chapitre 3"')
+  await dans(f, 'window.close()').catch(() => {})
+  await f.fermee
+  const suivante = await ouvrir()
+  expect(await dans(suivante, 'localStorage.partie')).toBe('chapitre 3')
+})
+
+test('keys and messages reach the host, and only the page keeps what is its own', async () => {
+  const f = await ouvrir()
+  await frapper(f, 'F11', 0, 'F11', 122)
+  await bientot(async () => expect(await etat(f)).toBe('fullscreen'))
+  await dans(f, 'console.warn("vantorel:fenetre")')
+  await bientot(async () => expect(await etat(f)).toBe('normal'))
+  await dans(f, 'console.log("vantorel:plein-ecran")')
+  await bientot(async () => expect(await etat(f)).toBe('fullscreen'))
+  await frapper(f, 'w', 2, 'KeyW', 87)
+  expect(await dans(f, 'touches')).toEqual(['w'])
+  await frapper(f, 'r', 2, 'KeyR', 82)
+  await bientot(async () => expect(await dans(f, 'touches')).toEqual([]))
+
+  // The session takes the mouse back: refused at first, as after Escape.
+  await dans(
+    f,
+    `window.__jeu = { appels: [], reprendreSouris(hote) {
+      this.appels.push(hote)
+      if (this.appels.length > 2) document.body.requestPointerLock()
+    } }
+    console.log('vantorel:reprendre-souris')`,
+  )
+  await bientot(async () => expect(await dans(f, '!!document.pointerLockElement')).toBe(true))
+  expect(await dans(f, '__jeu.appels.every(hote => hote === true)')).toBe(true)
+})
+
+test('a second start leaves the game to the first; failures are told and end the host', async () => {
+  const libre = createServer()
+  await new Promise<void>(pret => libre.listen(0, '127.0.0.1', pret))
+  const pris = (libre.address() as AddressInfo).port
+  const plaintes = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const options = { jeu, dossier: join(racine, 'hote'), dev: false, fenetre: true, angle: 'vulkan' }
+  expect(await demarrer({ ...options, port: pris })).toBe(1)
+  expect(plaintes.mock.lastCall![0]).toContain(`port ${pris} est déjà pris`)
+  expect(await demarrer({ ...options, jeu: racine })).toBe(1)
+  expect(plaintes.mock.lastCall![0]).toContain("n'est pas construit")
+  plaintes.mockRestore()
+  await new Promise(fin => libre.close(fin))
+
+  const lancer = () => {
+    const script = `import { executer } from './outils/lancer.mjs'
+      process.exit(await executer('app/hote.ts', m => m.demarrer(${JSON.stringify({ ...options, port: pris })})))`
+    const hote = spawn(process.execPath, ['--input-type=module', '-e', script], { stdio: 'inherit' })
+    return { hote, fin: new Promise(fin => hote.once('exit', (code, signal) => fin(code ?? signal))) }
+  }
+  const joue = () =>
+    fetch(`http://127.0.0.1:${pris}/`).then(
+      r => r.ok,
+      () => false,
+    )
+  const premier = lancer()
+  await bientot(async () => expect(await joue()).toBe(true))
+  expect(await lancer().fin).toBe(0)
+  expect(await joue()).toBe(true)
+
+  // Killed outright, it takes its browser along, and the next start finds everything free.
+  premier.hote.kill('SIGKILL')
+  await premier.fin
+  const suivant = lancer()
+  await bientot(async () => expect(await joue()).toBe(true))
+  suivant.hote.kill('SIGTERM')
+  expect(await suivant.fin).toBe(0)
+  expect(await joue()).toBe(false)
+})

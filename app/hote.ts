@@ -1,0 +1,88 @@
+// The life of the game on a desktop: one copy, one server, one window, and nothing left when it is closed.
+import { existsSync, mkdirSync } from 'node:fs'
+import type { Server } from 'node:http'
+import { join } from 'node:path'
+import { trouverNavigateur } from '../outils/navigateur.mjs'
+import { dossierDuJeu } from './fenetre/dossier'
+import { Fenetre, type OptionsFenetre } from './fenetre/fenetre'
+import { verrouiller } from './fenetre/instance'
+import { type Commande, commutateurs, PORT } from './serveur/commande'
+
+export interface OptionsHote extends Commande {
+  /** The built game. */
+  jeu: string
+  port?: number
+  /** In place of the platform's folder for the game's data. */
+  dossier?: string
+}
+
+async function servir(jeu: string, port: number): Promise<Server> {
+  const { serveur } = await import('./serveur/http')
+  const http = serveur(jeu)
+  await new Promise<void>((pret, echec) => {
+    http.once('error', (e: NodeJS.ErrnoException) =>
+      echec(
+        e.code === 'EADDRINUSE'
+          ? new Error(
+              `le port ${port} est déjà pris par un autre programme. Fermez-le, puis relancez le jeu.`,
+            )
+          : e,
+      ),
+    )
+    http.listen(port, '127.0.0.1', pret)
+  })
+  return http
+}
+
+/** Runs the game until its window is closed. Resolves to the exit code. */
+export async function demarrer(options: OptionsHote): Promise<number> {
+  const { dev, fenetre, jeu, port = PORT } = options
+  let ouverte: Fenetre | undefined
+  let verrou: Awaited<ReturnType<typeof verrouiller>> = null
+  let http: Server | undefined
+  try {
+    const navigateur = trouverNavigateur()
+    if (!navigateur)
+      throw new Error(
+        'aucun navigateur trouvé. Installez Chromium, Chrome ou Edge, ou nommez-le dans VANTOREL_NAVIGATEUR.',
+      )
+    const dossier = options.dossier ?? dossierDuJeu(navigateur)
+    mkdirSync(dossier, { recursive: true })
+    verrou = await verrouiller(dossier, () => void ouverte?.montrer().catch(() => {}))
+    if (!verrou) return 0
+    if (!dev) {
+      if (!existsSync(join(jeu, 'jeu.html')))
+        throw new Error("le jeu n'est pas construit. Lancez d'abord « npm run build ».")
+      http = await servir(jeu, port)
+    }
+    const reglages: OptionsFenetre = {
+      navigateur,
+      profil: join(dossier, 'profil'),
+      adresse: dev ? 'http://127.0.0.1:5173/jeu.html' : `http://127.0.0.1:${port}/`,
+      commutateurs: commutateurs(options),
+      pleinEcran: !fenetre,
+    }
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
+      process.on(signal, () => void ouverte?.fermer())
+    ouverte = new Fenetre(reglages)
+    try {
+      await ouverte.ouvrir()
+    } catch {
+      // The browser of a copy that was just killed may still hold the profile for a moment.
+      await ouverte.fermer()
+      await new Promise(fin => setTimeout(fin, 1500))
+      ouverte = new Fenetre(reglages)
+      await ouverte.ouvrir()
+    }
+    await ouverte.fermee
+    return 0
+  } catch (e) {
+    console.error(`Vantorel : ${e instanceof Error ? e.message : e}`)
+    await ouverte?.fermer()
+    return 1
+  } finally {
+    http?.close()
+    http?.closeAllConnections()
+    verrou?.rendre()
+  }
+}

@@ -1,0 +1,108 @@
+// Everything that must hold before a change is shared. Ends with one line of counts.
+import { spawn } from 'node:child_process'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { construire } from './construire.mjs'
+import { executer } from './lancer.mjs'
+import { attendrePret, lancerNavigateur, surveiller } from './pages.mjs'
+
+const RACINE = fileURLToPath(new URL('..', import.meta.url))
+const DELAI_PAGE = 120_000
+
+const compte = { reussis: 0, echoues: 0 }
+
+function noter(nom, reussi, detail = '') {
+  compte[reussi ? 'reussis' : 'echoues']++
+  console.log(`${reussi ? 'passed' : 'FAILED'}  ${nom}${detail && `: ${detail}`}`)
+}
+
+/** Runs a package's program in Node. Resolves to its exit code and what it printed, unless it prints here. */
+function programme(fichier, args, visible = false) {
+  return new Promise(fin => {
+    const enfant = spawn(process.execPath, [join(RACINE, 'node_modules', fichier), ...args], {
+      cwd: RACINE,
+      stdio: ['ignore', visible ? 'inherit' : 'pipe', visible ? 'inherit' : 'pipe'],
+    })
+    let texte = ''
+    for (const flux of [enfant.stdout, enfant.stderr]) flux?.on('data', morceau => (texte += morceau))
+    enfant.on('error', e => fin({ code: 1, texte: String(e) }))
+    enfant.on('close', code => fin({ code, texte }))
+  })
+}
+
+async function verifier(nom, fichier, args) {
+  const { code, texte } = await programme(fichier, args)
+  if (code !== 0) console.log(texte)
+  noter(nom, code === 0)
+}
+
+async function essais(dossier) {
+  const rapport = join(dossier, 'essais.json')
+  const args = ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${rapport}`]
+  const { code } = await programme('vitest/vitest.mjs', args, true)
+  let resultat = { numPassedTests: 0, numFailedTests: 0, testResults: [] }
+  try {
+    resultat = JSON.parse(readFileSync(rapport, 'utf8'))
+  } catch {
+    console.log('The tests left no report.')
+  }
+  // A file that can't be read has no tests, and still is a failure.
+  const illisibles = resultat.testResults.filter(
+    f => f.status === 'failed' && f.assertionResults.length === 0,
+  )
+  const echoues = resultat.numFailedTests + illisibles.length
+  compte.reussis += resultat.numPassedTests
+  compte.echoues += Math.max(echoues, code === 0 ? 0 : 1)
+}
+
+/** Opens every built page under the player's own server: it must load without an error and become ready. */
+async function promenade(jeu) {
+  await executer(join(RACINE, 'app/serveur/http.ts'), async ({ serveur }) => {
+    const http = serveur(jeu)
+    await new Promise((pret, echec) => http.on('error', echec).listen(0, '127.0.0.1', pret))
+    const navigateur = await lancerNavigateur()
+    try {
+      for (const fichier of readdirSync(jeu).filter(f => f.endsWith('.html'))) {
+        const contexte = await navigateur.newContext({ viewport: { width: 640, height: 360 } })
+        const page = await contexte.newPage()
+        const suivi = surveiller(page, { nom: `${fichier}  ` })
+        try {
+          await page.goto(`http://127.0.0.1:${http.address().port}/${fichier}`, { timeout: DELAI_PAGE })
+          await attendrePret(page, suivi, { delai: DELAI_PAGE })
+          noter(`page ${fichier}`, suivi.erreurs === 0, suivi.erreurs ? `${suivi.erreurs} errors` : '')
+        } catch (e) {
+          noter(`page ${fichier}`, false, e.message)
+        }
+        await contexte.close()
+      }
+    } finally {
+      await navigateur.close()
+      http.closeAllConnections()
+      http.close()
+    }
+  })
+}
+
+export async function tester() {
+  const dossier = mkdtempSync(join(tmpdir(), 'vantorel-'))
+  try {
+    await Promise.all([
+      verifier('linter', '@biomejs/biome/bin/biome', ['check', '.', '--max-diagnostics=60']),
+      verifier('types', 'typescript/bin/tsc', ['--noEmit']),
+    ])
+    await essais(dossier)
+    try {
+      const sortie = await construire(join(dossier, 'dist'))
+      noter('build', true)
+      await promenade(join(sortie, 'jeu'))
+    } catch (e) {
+      noter('build and pages', false, e.stack ?? String(e))
+    }
+  } finally {
+    rmSync(dossier, { recursive: true, force: true })
+  }
+  console.log(`${compte.reussis} passed, ${compte.echoues} failed`)
+  return compte.echoues === 0 && compte.reussis > 0 ? 0 : 1
+}

@@ -1,0 +1,29 @@
+// Forms of the measured data that only the painters read.
+
+/** A picture of a hand, stored without its empty margin. */
+export interface HandImage {
+  /** The full image in pixels: the space of the texture coordinates. */
+  size: [number, number]
+  /** Per hand mesh one pair (u, v) a vertex, in the mesh's vertex order, 0 to 1 of the full image. */
+  uv: { hand_L: ArrayLike<number>; hand_R: ArrayLike<number> }
+  /** The stored rectangle. */
+  x0: number
+  y0: number
+  w: number
+  h: number
+  /** Base64 of its RGB bytes, rows from the top; 0, 0, 0 is empty. */
+  data: string
+}
+
+/** The reference man and woman. */
+export type ReliefFigure = 'orlan' | 'maevy'
+
+/** Grey levels of a part's surface: once around it, front in the middle; first row at `t1`, last at `t0`. */
+export interface ReliefMap {
+  w: number
+  h: number
+  t0: number
+  t1: number
+  /** Base64 of w × h bytes. */
+  data: string
+}

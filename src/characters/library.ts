@@ -1,0 +1,151 @@
+// The sheets that the authoring tools know: those saved in this browser, together with those of the
+// project's files.
+import { normalizeSpec } from './spec'
+import type { CharacterSpec } from './types'
+
+const STORE = 'vantorel.characters.v1'
+/** A store that can't be read is kept here before the next save replaces it. */
+const DAMAGED = 'vantorel.characters.v1.abime'
+
+export type ProjectFolder = 'personnages' | 'players'
+
+export interface LibraryEntry {
+  spec: CharacterSpec
+  /** A picture as a data URL. */
+  thumb: string | null
+  savedAt: string
+  /** The folder of the project's file that this entry mirrors. */
+  projet?: ProjectFolder
+}
+
+export interface ProjectCharacter {
+  spec: CharacterSpec
+  file: string
+  dossier: ProjectFolder
+}
+
+/** Every entry that has a sheet with an id; none when the store is empty or damaged. */
+export function listCharacters(): LibraryEntry[] {
+  const entries = readStore()
+  return Array.isArray(entries) ? entries.filter(entry => entry?.spec?.id) : []
+}
+
+export function findCharacter(id: string): LibraryEntry | null {
+  return listCharacters().find(entry => entry.spec.id === id) ?? null
+}
+
+/** True when stored. A new person goes first, a known one keeps his place. */
+export function saveCharacter(spec: CharacterSpec, thumb: string | null): boolean {
+  const entries = listCharacters()
+  const at = entries.findIndex(entry => entry.spec.id === spec.id)
+  const entry: LibraryEntry = { spec: structuredClone(spec), thumb, savedAt: new Date().toISOString() }
+  if (at < 0) entries.unshift(entry)
+  else {
+    if (entries[at].projet) entry.projet = entries[at].projet
+    entries[at] = entry
+  }
+  return store(entries)
+}
+
+export function deleteCharacter(id: string): boolean {
+  return store(listCharacters().filter(entry => entry.spec.id !== id))
+}
+
+/** Brings the project's sheets into the library. Returns how many; 0 when they can't be had or kept. */
+export async function syncProjectCharacters(): Promise<number> {
+  try {
+    const reply = await fetch('./api/personnages', { cache: 'no-store' })
+    if (!reply.ok) return 0
+    const characters: ProjectCharacter[] = await reply.json()
+    const entries = listCharacters()
+    for (const { spec: sheet, dossier } of characters) {
+      const spec = normalizeSpec(sheet)
+      place(entries, { spec, savedAt: spec.updated || new Date().toISOString(), projet: dossier })
+    }
+    return store(entries) ? characters.length : 0
+  } catch {
+    return 0
+  }
+}
+
+/** Writes a sheet back to its file in the project, and returns that file's name. */
+export async function writeProjectCharacter(spec: CharacterSpec): Promise<string> {
+  const reply = await fetch(`./api/personnages/${encodeURIComponent(spec.id)}`, {
+    method: 'PUT',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(spec),
+  })
+  if (!reply.ok) throw new Error(await reply.text())
+  return (await reply.json()).file
+}
+
+/** Returns how many sheets are now in the library: 0 when they couldn't be stored. */
+export function importCharacters(sheets: unknown[]): number {
+  const entries = listCharacters()
+  for (const sheet of sheets) {
+    place(entries, { spec: normalizeSpec(sheet), savedAt: new Date().toISOString() })
+  }
+  return store(entries) ? sheets.length : 0
+}
+
+/** Offers text or a blob as a download. */
+export function downloadFile(name: string, data: Blob | string, type = 'application/json'): void {
+  const url = URL.createObjectURL(typeof data === 'string' ? new Blob([data], { type }) : data)
+  const link = document.createElement('a')
+  link.href = url
+  link.download = name
+  document.body.append(link)
+  link.click()
+  link.remove()
+  setTimeout(() => URL.revokeObjectURL(url), 2000)
+}
+
+/** The stem of a file name: "Émile Côté" gives "Emile_Cote". */
+export function safeFileName(name: string): string {
+  return (name || 'personnage')
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .replace(/[^A-Za-z0-9_-]+/g, '_')
+    .slice(0, 40)
+}
+
+/** The sheets in a file: an export of the library, a list, or one sheet. */
+export async function parseCharacterFile(file: { text(): Promise<string> }): Promise<unknown[]> {
+  const content = JSON.parse(await file.text())
+  if (Array.isArray(content)) return content.map(element => element?.spec ?? element)
+  if (Array.isArray(content?.characters)) return content.characters
+  if (content?.body || content?.outfit) return [content]
+  throw new Error('Format de fichier non reconnu')
+}
+
+/** Replaces the entry with the same id, keeping its picture, or goes last. */
+function place(entries: LibraryEntry[], entry: Omit<LibraryEntry, 'thumb'>): void {
+  const at = entries.findIndex(known => known.spec.id === entry.spec.id)
+  const { spec, ...rest } = entry
+  const placed = { spec, thumb: entries[at]?.thumb ?? null, ...rest }
+  if (at < 0) entries.push(placed)
+  else entries[at] = placed
+}
+
+/** What is stored, or null when it can't be read. */
+function readStore(): unknown {
+  try {
+    return JSON.parse(localStorage.getItem(STORE) ?? '[]')
+  } catch {
+    return null
+  }
+}
+
+function store(entries: LibraryEntry[]): boolean {
+  try {
+    if (!Array.isArray(readStore())) {
+      const damaged = localStorage.getItem(STORE)
+      if (damaged) localStorage.setItem(DAMAGED, damaged)
+    }
+    localStorage.setItem(STORE, JSON.stringify(entries))
+    return true
+  } catch (error) {
+    console.warn('Sauvegarde impossible', error)
+    return false
+  }
+}

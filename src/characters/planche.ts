@@ -1,0 +1,131 @@
+// People and their parts on the looking page.
+import { MeshLambertMaterial, Skeleton, SkinnedMesh, Vector3 } from 'three'
+import { canvas2d } from '../shared/canvas'
+import type { Planche } from '../shared/planche-types'
+import { applyPose } from './anim'
+import { essaiCorps } from './essai-corps'
+import { isMixamo, loadMixamo } from './mixamo'
+import { BONES, buildSkeleton } from './rig'
+import { createDefaultSpec, normalizeSpec } from './spec'
+import type { BuiltBody, CharacterSpec, Garments } from './types'
+
+const FICHES = Object.keys(import.meta.glob('../../app/jeu/{players,personnages}/*.json', { query: '?url' }))
+
+/** The sheet of somebody in the game, by id or by a part of the name; otherwise a default man or woman. */
+async function fiche(question: URLSearchParams): Promise<CharacterSpec> {
+  const qui = question.get('qui') || 'KZV-HRNWS3'
+  if (qui === 'homme' || qui === 'femme') return createDefaultSpec(qui === 'homme' ? 'male' : 'female')
+  const chemin = FICHES.find(f => f.toLowerCase().includes(qui.toLowerCase()))
+  if (!chemin) throw new Error(`no sheet of ${qui}`)
+  const reponse = await fetch(chemin.replace('../../app/jeu/', './'))
+  return normalizeSpec(await reponse.json())
+}
+
+/** Bends where bodies tear: degrees about x, y and z. */
+const PLIS: Record<string, [number, number, number]> = {
+  'upperarm.L': [-20, 0, 25],
+  'forearm.L': [-100, 0, 0],
+  'hand.L': [0, 0, 40],
+  'upperarm.R': [-80, 0, -10],
+  'forearm.R': [-60, 0, 0],
+  'hand.R': [-40, 0, 0],
+  'fingers.R': [0, 0, -50],
+  'thigh.L': [-80, 0, 0],
+  'shin.L': [95, 0, 0],
+  'thigh.R': [20, 0, -12],
+  'shin.R': [30, 0, 0],
+  'foot.R': [25, 0, 0],
+  spine: [18, 20, 0],
+  head: [20, 30, 8],
+}
+
+/** Every band of the atlas in the flat colour of what lies outermost there. */
+function aplats({ paint }: BuiltBody, { mats }: Garments, taille: number): HTMLCanvasElement {
+  const { canvas, ctx } = canvas2d(taille, taille)
+  for (const info of Object.values(paint)) {
+    const { x, y, w, pad } = info.region
+    for (const bande of info.bands) {
+      ctx.fillStyle = mats[bande.stack[0]].color
+      ctx.fillRect(x, y + bande.y0, w + pad, bande.y1 - bande.y0)
+    }
+  }
+  return canvas
+}
+
+export default {
+  corps: {
+    texte:
+      'a body without hair, in flat colours: qui=<id, name, homme, femme>, habits=1, pose=<clip> or plis',
+    exemple: [
+      'qui=Dada',
+      'qui=Reyes',
+      'qui=Dada&pose=plis',
+      'qui=Dada&pose=walk&vue=bande',
+      'qui=Dada&habits=1',
+    ],
+    montrer: async question => {
+      const spec = await fiche(question)
+      if (!question.get('habits')) {
+        const { top, jacket, coat, bottom, shoes, gloves, belt } = spec.outfit
+        top.style = 'none'
+        jacket.type = 'none'
+        coat.type = 'none'
+        bottom.type = 'none'
+        shoes.type = 'barefoot'
+        gloves.type = 'none'
+        belt.enabled = false
+      }
+      const debut = performance.now()
+      const body = essaiCorps(spec)
+      const duree = performance.now() - debut
+      const { atlas, garments, gb, parts, rig } = body
+      for (const side of ['L', 'R'] as const) {
+        rig.J[`fingers_${side}`] = parts[`hand_${side}`].fingerJoint!
+        rig.J[`breast_${side}`] = parts.torso.breastAnchors?.[side] ?? new Vector3()
+      }
+      for (const { joint } of BONES) if (joint) rig.J[joint] ??= parts.head.center(0.6)
+
+      const material = new MeshLambertMaterial()
+      const vue = question.get('couleur')
+      if (vue === 'pieces') material.vertexColors = true
+      else if (question.get('habits')) {
+        const { CanvasTexture, NearestFilter, SRGBColorSpace } = await import('three')
+        const carte = new CanvasTexture(aplats(body, garments, atlas.size))
+        carte.flipY = false
+        carte.colorSpace = SRGBColorSpace
+        carte.magFilter = NearestFilter
+        carte.minFilter = NearestFilter
+        carte.generateMipmaps = false
+        material.map = carte
+      } else material.color.set(spec.body.skin)
+
+      const { bones, byName } = buildSkeleton(rig)
+      const mesh = new SkinnedMesh(gb.build(), material)
+      mesh.castShadow = true
+      mesh.receiveShadow = true
+      mesh.frustumCulled = false
+      mesh.add(bones[0])
+      mesh.updateMatrixWorld(true)
+      mesh.bind(new Skeleton(bones))
+
+      const pose = question.get('pose') ?? 'rest'
+      if (isMixamo(pose)) await loadMixamo(pose)
+      const poser = (t: number) => {
+        applyPose(byName, pose === 'plis' ? 'rest' : pose, t)
+        if (pose !== 'plis') return
+        for (const [os, angles] of Object.entries(PLIS)) {
+          const [x, y, z] = angles.map(a => (a * Math.PI) / 180)
+          byName[os].rotation.set(x, y, z)
+        }
+      }
+      poser(Number(question.get('instant')) || 0)
+      const triangles = gb.idx.length / 3
+      return {
+        objet: mesh,
+        seul: true,
+        temps: pose === 'plis' || pose === 'rest' ? undefined : poser,
+        note: `${spec.name}: ${triangles} triangles, body built in ${duree.toFixed(1)} ms`,
+      }
+    },
+  },
+} satisfies Planche

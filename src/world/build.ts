@@ -1,0 +1,77 @@
+// An exterior map becomes a place that one can walk through. The engine and the map viewer call it once the
+// models that the map needs are loaded.
+import { BatchBuilder } from './batch'
+import { renderMode } from './catalog'
+import { dispatchItems } from './dispatch'
+import { finishWorld } from './finish'
+import { pointsBounds } from './geo'
+import { EXT } from './handlers-ext'
+import { FINAL_HOOKS } from './registre'
+import { settleItemMarks } from './settle'
+import { buildSea, buildTerrainMesh, installGround } from './terrain'
+import type { MapWorld as BuiltWorld, MapDocument } from './types'
+import { MapWorld } from './world'
+
+const AREAS: ReadonlySet<string> = new Set(['water', 'zone', 'forest'])
+
+export function buildExterior(map: MapDocument): BuiltWorld {
+  const final = renderMode() === 'final'
+  if (final) FINAL_HOOKS.paintPaths?.(map)
+
+  const world: BuiltWorld = new MapWorld(map)
+  world.size = map.size
+  world.waterLevel = map.waterLevel ?? 0
+  world.batch = new BatchBuilder()
+  world.batchOf = () => world.batch
+  world.parentOf = () => world.group
+  installGround(world)
+  listAreas(world)
+
+  const terrain = buildTerrainMesh(world)
+  if (final) FINAL_HOOKS.terrainSkin?.(world, terrain)
+  buildSea(world)
+  dispatchItems(world, map.items, EXT)
+  if (final) {
+    FINAL_HOOKS.rims?.(world)
+    FINAL_HOOKS.groundCover?.(world)
+    FINAL_HOOKS.border?.(world)
+    FINAL_HOOKS.breaches?.(world)
+  }
+  if (world.decks?.length) walkOnDecks(world)
+  finishWorld(world, { settleItemMarks })
+
+  FINAL_HOOKS.fog?.(world)
+  FINAL_HOOKS.weather?.(world)
+  if (final) {
+    FINAL_HOOKS.puddles?.(world)
+    FINAL_HOOKS.drips?.(world)
+    FINAL_HOOKS.reflets?.(world)
+  }
+  return world
+}
+
+/** The areas under a point, and what keeps scattered trees away. */
+function listAreas(world: BuiltWorld): void {
+  const { items } = world.map
+  for (const o of items) {
+    const { pts } = o
+    if (AREAS.has(o.type) && pts && pts.length >= 3) world.polys.push({ o, pts, bb: pointsBounds(pts) })
+  }
+  world.blockers = {
+    buildings: items.filter(item => item.type === 'building'),
+    paths: items
+      .filter(item => item.type === 'path' && (item.pts?.length ?? 0) >= 2)
+      .map(o => ({ o, bb: pointsBounds(o.pts!) })),
+    waters: world.polys.filter(poly => poly.o.type === 'water'),
+  }
+}
+
+function walkOnDecks(world: BuiltWorld): void {
+  const { walkAt } = world
+  const decks = world.decks!
+  world.walkAt = (x, z) => {
+    let height = walkAt(x, z)
+    for (const deck of decks) height = Math.max(height, deck.at(x, z) ?? height)
+    return height
+  }
+}

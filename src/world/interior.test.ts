@@ -1,0 +1,181 @@
+import { Box3, type Group, type Mesh, Raycaster, Vector3 } from 'three'
+import { beforeEach, expect, test } from 'vitest'
+import { setRenderMode } from './catalog'
+import { buildInterior, setFloorView, setWallsLow } from './interior'
+import { newItem, newMap } from './map-model'
+import type { MapItem, MapWorld, Point2, WalkerState } from './types'
+import { wallReach } from './wall-joints'
+
+beforeEach(() => {
+  setRenderMode('esquisse')
+})
+
+const FLOORS = [
+  { id: 'cave', name: 'Cave', elevation: -2.8, height: 2.6 },
+  { id: 'bas', name: 'Bas', elevation: 0, height: 2.6 },
+  { id: 'haut', name: 'Haut', elevation: 2.8, height: 2.2 },
+]
+const rect = (x0: number, z0: number, x1: number, z1: number): Point2[] => [
+  [x0, z0],
+  [x1, z0],
+  [x1, z1],
+  [x0, z1],
+]
+const room = (floor: string) => newItem('room', { id: `sol-${floor}`, pts: rect(0, 0, 8, 6), floor })
+const wall = (id: string, pts: Point2[], more: Partial<MapItem> = {}) =>
+  newItem('wall', { id, pts, floor: 'bas', kind: 'mur', thickness: 0.2, ...more })
+const build = (...items: MapItem[]) =>
+  buildInterior({ ...newMap('interieur'), size: [8, 6], floors: FLOORS, items })
+
+/** Heights that a ray straight down meets, of what one can see from above. */
+function below(world: MapWorld, x: number, z: number, from: number): number[] {
+  world.group.updateMatrixWorld(true)
+  const ray = new Raycaster(new Vector3(x, from, z), new Vector3(0, -1, 0))
+  return ray.intersectObjects(world.pick, true).map(({ point }) => Math.round(point.y * 100) / 100 + 0)
+}
+
+test('stairs carry one from floor to floor, and who turns back stays where he was', () => {
+  const stairs = newItem('stairs', { id: 'e', x: 4, y: 3, w: 1, d: 2, rot: 0, floor: 'bas', toFloor: 'haut' })
+  const world = build(stairs)
+  expect(world.stairs[0]).toMatchObject({ n: 15, e0: 0, e1: 2.8, holeFloor: 'haut' })
+  const walker: WalkerState = { floor: 'bas' }
+  const walk = (...zs: number[]) => zs.map(z => Math.round(world.ground(4, z, walker) * 10) / 10)
+  expect(walk(5, 3.5, 3.2, 4.5)).toEqual([0, 0.7, 1.1, 0])
+  expect(walker.floor).toBe('bas')
+  expect(walk(3.5, 2.5, 1)).toEqual([0.7, 2.1, 2.8])
+  expect(walker).toMatchObject({ floor: 'haut', on: null })
+  expect(world.ground(4, 3, { floor: 'cave' })).toBe(-2.8)
+})
+
+test.each<[string, Partial<MapItem>, number, string | null]>([
+  ['up to nowhere', { dir: 'monte' }, 2.8, null],
+  ['down to nowhere', { dir: 'descend' }, -2.8, 'bas'],
+  ['down to the cellar', { toFloor: 'cave' }, -2.8, 'bas'],
+  ['to its own floor', { toFloor: 'bas' }, 2.8, null],
+])('stairs leading %s', (_, more, e1, holeFloor) => {
+  const [stairs] = build(newItem('stairs', { id: 'e', x: 4, y: 3, floor: 'bas', ...more })).stairs
+  expect(stairs.e1).toBeCloseTo(e1)
+  expect(stairs.holeFloor).toBe(holeFloor)
+})
+
+test('stairwells are open through the floor and the ground round the house, even against a wall', () => {
+  const stairs = newItem('stairs', { id: 'e', kind: 'échelle', w: 1, d: 2, rot: 0, floor: 'bas' })
+  const down = build(room('bas'), { ...stairs, x: 7.5, y: 3, toFloor: 'cave' })
+  expect(below(down, 7.6, 3.6, 1).filter(y => y > -0.3)).toEqual([])
+  expect(below(down, 6.5, 3, 1)[0]).toBe(0)
+  const up = build(room('bas'), room('haut'), { ...stairs, x: 1, y: 1, toFloor: 'haut' })
+  expect(below(up, 1, 1.6, 4)).toContain(0)
+  expect(below(up, 1, 1.6, 4)).not.toContain(2.8)
+  expect(below(up, 3, 3, 4)[0]).toBe(2.8)
+})
+
+test('openings keep under the ceiling of a low floor', () => {
+  const low = wall('m', rect(0, 0, 8, 6), { floor: 'haut' })
+  const door = newItem('door', { id: 'p', x: 4, y: 0.1, floor: 'haut' })
+  const window = newItem('window', { id: 'f', x: 8, y: 1, floor: 'haut' })
+  const world = build(low, door, window)
+  const [p, f] = world.openings.get('m')!
+  expect(p.top).toBeCloseTo(1.95)
+  expect(f).toMatchObject({ k: 1, a: 0.5, b: 1.5, sill: 0.9 })
+  expect(f.top).toBeCloseTo(1.9)
+})
+
+test.each<[string, string, Partial<MapItem>, boolean, number]>([
+  ['a door', 'door', { kind: 'porte' }, true, 1],
+  ['a double door', 'door', { kind: 'double porte' }, true, 2],
+  ['an arch', 'door', { kind: 'arche' }, true, 0],
+  ['a door to another map', 'door', { kind: 'porte', to: 'ext-1' }, false, 0],
+  ['a window', 'window', { kind: 'fenêtre' }, false, 0],
+])('%s in a wall', (_, type, more, open, leaves) => {
+  const item = newItem(type, { id: 'o', x: 4, y: 3, floor: 'bas', width: 1.2, ...more })
+  const world = build(
+    wall('m', [
+      [0, 3],
+      [8, 3],
+    ]),
+    item,
+  )
+  const stopped = world.obstacles.resolve({ x: 4, z: 3.05 }, 0.3, 'bas').z !== 3.05
+  expect(stopped).toBe(!open)
+  expect(world.battants?.[0]?.leaves.length ?? 0).toBe(leaves)
+  expect(world.doors.map(({ to, floor, out }) => [to, floor, out])).toEqual(
+    item.to ? [['ext-1', 'bas', [0, 1]]] : [],
+  )
+})
+
+test('hinged leaves fill their opening when shut, whichever way the wall runs', () => {
+  const door = newItem('door', { id: 'p', kind: 'double porte', x: 4, y: 3, floor: 'bas', width: 1.6 })
+  for (const pts of [
+    [
+      [4, 0],
+      [4, 6],
+    ],
+    [
+      [4, 6],
+      [4, 0],
+    ],
+  ] as Point2[][]) {
+    const world = build(wall('m', pts), door)
+    world.group.updateMatrixWorld(true)
+    const box = new Box3().setFromObject(world.floors[1].battants!)
+    expect([box.min.z, box.max.z].map(z => z.toFixed(2))).toEqual(['2.20', '3.80'])
+    expect([box.min.y, box.max.y].map(y => y.toFixed(2))).toEqual(['0.00', '2.08'])
+    expect(Math.abs(world.battants![0].n[0])).toBeCloseTo(1)
+  }
+})
+
+test('one wall closes each corner, and the others stop at its face', () => {
+  const outer = wall('tour', [...rect(0, 0, 8, 6), [0, 0]], { thickness: 0.3 })
+  const across = wall('travers', [
+    [0, 3],
+    [8, 3],
+  ])
+  const half = wall('moitié', [
+    [4, 3],
+    [4, 5],
+  ])
+  const world = build(outer, across, half)
+  const reach = (item: MapItem, k = 0) => wallReach(world, item, k).map(metres => Number(metres.toFixed(3)))
+  expect([0, 1, 2, 3].map(k => reach(outer, k))).toEqual([
+    [0.15, 0.15],
+    [-0.15, 0.15],
+    [-0.15, 0.15],
+    [-0.15, -0.15],
+  ])
+  expect(reach(across)).toEqual([-0.15, -0.15])
+  expect(reach(half)).toEqual([-0.1, 0.1])
+})
+
+test('a collapsed wall is the same ruin every time, and lets the camera through', () => {
+  const ruin = wall(
+    'm',
+    [
+      [0, 3],
+      [8, 3],
+    ],
+    { kind: 'mur effondré' },
+  )
+  const shape = () => {
+    const walls = build(ruin).floors[1].walls as Group
+    return Array.from((walls.children[0] as Mesh).geometry.attributes.position.array)
+  }
+  expect(shape()).toEqual(shape())
+  expect(build(ruin).obstacles.cast(4, 1, 4, 5, 'bas')).toBe(1)
+  expect(build(wall('m', ruin.pts!)).obstacles.cast(4, 1, 4, 5, 'bas')).toBeLessThan(1)
+})
+
+test('the viewer cuts the house open and lowers its walls', () => {
+  const world = build(room('bas'), room('haut'), wall('m', rect(0, 0, 8, 6), { floor: 'haut' }))
+  setFloorView(world, 'bas', true)
+  expect(world.floors.map(({ group }) => group.visible)).toEqual([true, true, false])
+  expect(world.lights.map(light => light.intensity > 0)).toEqual([true, false])
+  setFloorView(world, 'bas', false)
+  expect(world.lights.every(light => light.intensity > 0)).toBe(true)
+
+  setWallsLow(world, true)
+  const box = new Box3().setFromObject(world.floors[2].walls!)
+  expect(box.min.y).toBeCloseTo(2.8)
+  expect(box.max.y).toBeCloseTo(2.8 + 1.05)
+  setWallsLow(world, false)
+  expect(new Box3().setFromObject(world.floors[2].walls!).max.y).toBeCloseTo(5)
+})
