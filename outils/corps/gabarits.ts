@@ -19,7 +19,7 @@ const ETENDUES: Record<PartKind, { male: [number, number]; female: [number, numb
   head: { male: [-0.205, 0.97], female: [-0.205, 0.97], n: 16 },
   torso: { male: [-0.047, 1.1085], female: [-0.081, 1.0943], n: 10 },
   pelvis: { male: [-0.165, 0.99], female: [-0.15, 0.995], n: 6 },
-  upperarm: { male: [-0.1, 1.11], female: [-0.09, 1.1], n: 6 },
+  upperarm: { male: [-0.075, 1.11], female: [-0.07, 1.1], n: 6 },
   forearm: { male: [-0.11, 1.06], female: [-0.1, 1.05], n: 6 },
   hand: { male: [-0.1, 1], female: [-0.1, 1], n: 5 },
   thigh: { male: [-0.19, 1.14], female: [-0.18, 1.13], n: 7 },
@@ -53,8 +53,8 @@ function anneau(corps: Corps, kind: PartKind, rep: Repere, champ: Champ, t: numb
   }
   const r = Array.from({ length: 16 }, (_, k) => {
     const a = (Math.PI * k) / 8
-    // The game never lets the hips' mesh stand far out of its rings: they leave it some room.
-    const jeu = kind === 'pelvis' && t > 0.4 ? 1.03 : 1
+    // The game never lets hips and hem stand far out of their rings: these leave them some room.
+    const jeu = kind === 'pelvis' && t > 0.4 ? 1.03 : kind === 'torso' && t < 0.13 ? 1.03 : 1
     return deshabiller(corps.figure, kind, t, a, (Math.max(0.4, cote(a)) * jeu) / corps.cm)
   })
   if (SYMETRIQUES.has(kind)) for (let k = 1; k < 8; k++) r[16 - k] = r[k]
@@ -136,12 +136,14 @@ function ajusterTronc(femme: MeasuredTemplate, raw: MeasuredTemplate): void {
   })
   femme.parts.pelvis.rings[4].r = Array.from(raw.parts.pelvis.rings[4].r, (r, k) => {
     const j = k > 8 ? 16 - k : k
-    return arrondi((r * bas[0][j] * 1.03) / bas[1][j])
+    return arrondi((r * bas[0][j] * RECOUVREMENT[j]) / bas[1][j])
   })
 }
 
 /** How far down the pelvis's axis the thighs come out, from the front to the back. */
-const BAS_DU_TRONC = [0.9, 0.87, 0.7, 0.67, 0.69, 0.83, 0.97, 0.95, 0.9]
+const BAS_DU_TRONC = [0.9, 0.87, 0.7, 0.67, 0.69, 0.78, 0.93, 0.95, 0.9]
+/** How far her trunk's skin laps over her thighs there. */
+const RECOUVREMENT = [1.02, 1.02, 1, 0.99, 1, 1.05, 1.03, 1, 1]
 
 /** The end rings of a scan are ragged; the template smooths them around, the raw one keeps them. */
 const LISSES: Array<[PartKind, number[]]> = [

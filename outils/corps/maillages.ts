@@ -80,17 +80,23 @@ function tendre(raw: MeasuredTemplate, kind: keyof typeof SEMIS, corps: Corps): 
     points.push(p)
   }
   for (const [a, t, dehors = 0, axe] of semis.points) {
-    if (dehors < -1) caches.add(points.length)
+    if (dehors < -2.3) caches.add(points.length)
     if (axe) semer(marcherSur(champ, rep, () => [0, 0], a, t, dehors, 27))
     else {
       graines.push([a, t])
-      points.push(suite && repSuite && t === 1 ? poser(suite, repSuite, a, 0) : poser(kind, rep, a, t, dehors))
+      points.push(
+        suite && repSuite && t === 1 ? poser(suite, repSuite, a, 0) : poser(kind, rep, a, t, dehors),
+      )
     }
   }
   if (kind === 'pelvis') {
     // The trunk ends a little outside the line where the thighs' skin begins.
     for (const [a, t] of AINE) {
       semer(marcherSur(corps.jambe, repere(corps, 'thigh'), milieux(raw, 'thigh', cm), a, t, 0.15))
+      // In front and outside it turns in under the thigh's skin, so that heavy hips end round.
+      if (a < 0 || a > 2) continue
+      caches.add(points.length)
+      semer(marcherSur(corps.jambe, repere(corps, 'thigh'), milieux(raw, 'thigh', cm), a, t + 0.03, -4))
     }
   }
   if (kind === 'torso') {
@@ -206,7 +212,10 @@ function fermer(
       const [t] = situer(rep, p, c)
       const au = centre(rep, t, c(t))
       double.set(a, neuf(p))
-      dome.set(a, neuf([0, 1, 2].map(i => au[i] + (p[i] - au[i]) * 0.8 + (apex[i] - au[i]) * 0.7) as unknown as P3))
+      dome.set(
+        a,
+        neuf([0, 1, 2].map(i => au[i] + (p[i] - au[i]) * 0.8 + (apex[i] - au[i]) * 0.7) as unknown as P3),
+      )
     }
     for (const [a, b] of bord) {
       tris.push([double.get(b)!, double.get(a)!, dome.get(a)!], [double.get(b)!, dome.get(a)!, dome.get(b)!])

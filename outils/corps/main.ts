@@ -30,7 +30,7 @@ function anneauMain(
 }
 
 const ANNEAUX: Q[][] = [
-  anneauMain(-0.8, 0, 0, 3.2, 2.45, 2.45),
+  anneauMain(-0.9, 0, 0, 3.35, 2.6, 2.6),
   anneauMain(1.6, 0.1, 0, 3.3, 2.05, 2.2),
   [
     // the ball of the thumb fills the palm's upper half
@@ -43,12 +43,13 @@ const ANNEAUX: Q[][] = [
   ],
   anneauMain(10.8, -0.1, 0, 4.35, 1.7, 1.35, 0.5),
   anneauMain(14.2, -0.1, -0.8, 4.1, 1.25, 1.1, 0.5),
-  anneauMain(17, 0.1, -1.8, 3.75, 1, 1, 0.9),
+  anneauMain(16.8, 0.1, -1.7, 3.8, 1, 1, 0.6),
 ]
 const BOUT: Q[] = [
-  [18.4, 2.6, -2.5],
-  [19.6, 0.4, -2.9],
-  [17.4, -2.9, -2.4],
+  [18.3, 2.9, -2.5],
+  [19.6, 1, -3],
+  [18.9, -1.2, -2.9],
+  [16.9, -3.3, -2.2],
 ]
 /** The thumb: two rings of four corners, and its end. */
 const POUCE: Q[][] = [
@@ -65,13 +66,13 @@ const POUCE: Q[][] = [
     [6.5, 5.1, -3.2],
   ],
   [
-    [10, 6.5, -1.6],
-    [10.5, 4.7, -1.3],
-    [10.4, 4.4, -3.2],
-    [9.9, 6, -3.6],
+    [11, 6.5, -1.9],
+    [11.4, 5, -1.7],
+    [11.3, 4.8, -3.2],
+    [10.9, 6.2, -3.5],
   ],
 ]
-const BOUT_POUCE: Q = [12.3, 5.7, -3]
+const BOUT_POUCE: Q = [12.4, 5.8, -2.9]
 
 function facettes(): { q: Q[]; tris: Array<[number, number, number]> } {
   const q: Q[] = []
@@ -92,20 +93,9 @@ function facettes(): { q: Q[]; tris: Array<[number, number, number]> } {
   const b = q.length
   q.push(...BOUT)
   // fingertips: a low ridge from the index to the little finger
-  tris.push(
-    [d, d + 1, b],
-    [d + 1, b + 1, b],
-    [d + 1, d + 2, b + 1],
-    [d + 2, b + 2, b + 1],
-    [d + 2, d + 3, b + 2],
-  )
-  tris.push(
-    [d + 3, d + 4, b + 2],
-    [d + 4, b + 1, b + 2],
-    [d + 4, d + 5, b + 1],
-    [d + 5, b, b + 1],
-    [d + 5, d, b],
-  )
+  tris.push([d, d + 1, b], [d + 1, b + 1, b], [d + 1, b + 2, b + 1], [d + 1, d + 2, b + 2])
+  tris.push([d + 2, b + 3, b + 2], [d + 2, d + 3, b + 3], [d + 3, d + 4, b + 3], [d + 4, b + 2, b + 3])
+  tris.push([d + 4, d + 5, b + 2], [d + 5, b + 1, b + 2], [d + 5, b, b + 1], [d + 5, d, b])
   const p = tube(POUCE)
   const e = q.push(BOUT_POUCE) - 1
   for (let j = 0; j < 4; j++) tris.push([p + j, p + ((j + 1) % 4), e])
@@ -159,7 +149,7 @@ function maillesEtUv(raw: MeasuredTemplate) {
     // the corners run clockwise seen from outside in (u, v, w)
     const [a, b, d] = t.map(i => q[i])
     const nw = (b[0] - a[0]) * (d[1] - a[1]) - (b[1] - a[1]) * (d[0] - a[0])
-    const vue = -nw >= 0 ? 'dos' : 'paume'
+    const vue = nw > 0 ? 'dos' : 'paume'
     for (const i of [t[0], t[2], t[1]]) {
       const cle = `${i}${vue}`
       let r = rangs.get(cle)

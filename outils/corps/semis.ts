@@ -111,7 +111,7 @@ const TETE: Graine[] = [
 const DOS = PI - 0.5
 
 const TRONC: Graine[] = [
-  ...TAILLE.map(a => [a, -0.047, 0, true] as Graine),
+  ...TAILLE.map(a => [a, -0.047, a > 1.9 ? 0 : 0.3, true] as Graine),
   ...tour(0.17, 0, 0.6, 1.1, 1.57, 1.96, 2.75, PI),
   ...tour(0.4, 0, 0.6, 1.1, 1.57, 1.96, 2.75, PI),
   // under the chest, across it; the back's corners stand where a woman's shoulder blades are laid on
@@ -124,7 +124,9 @@ const TRONC: Graine[] = [
   [0, 0.72],
   [0.6, 0.7],
   [1.1, 0.74],
-  [1.57, 0.78],
+  [1.57, 0.72],
+  [1.36, 0.8],
+  [1.78, 0.8],
   [2.05, 0.7],
   [DOS, 0.66],
   [PI, 0.66],
@@ -134,7 +136,7 @@ const TRONC: Graine[] = [
   [0, 0.84],
   [0.75, 0.855],
   [1.22, 0.85],
-  [1.57, 0.855],
+  [1.57, 0.895],
   [1.95, 0.86],
   [DOS, 0.92],
   [PI, 0.92],
@@ -142,18 +144,23 @@ const TRONC: Graine[] = [
 const BASSIN: Graine[] = [
   ...TAILLE.map(a => [a, -0.165, 0, true] as Graine),
   ...TAILLE.map(a => [a, 0.09, 0, true] as Graine),
+  // just under the hem the hips keep within it, then they widen
+  [1.57, 0.17, -1.8],
+  [2.05, 0.17, -2.2],
+  [2.6, 0.17, -1.8],
+  [PI, 0.17, -1.5],
   [0, 0.4],
   [0.6, 0.38],
   [1.1, 0.36],
   [1.57, 0.36],
   [2.08, 0.38],
   [2.6, 0.4],
-  [PI, 0.4],
+  [PI, 0.42, 0.4],
   [0, 0.72],
   [2.65, 0.72],
-  [PI, 0.68],
+  [PI, 0.68, 1.6],
   [0, 0.92, 0.5],
-  [PI, 0.9],
+  [PI, 0.965, 0.8],
 ]
 
 /** Where the neck comes out of the trunk, going around the neck: the pit in front, the slopes of the shoulders. */
@@ -176,6 +183,18 @@ export const AINE: Graine[] = [
   [1.57, 0.015],
   [2.36, 0.1],
   [PI, 0.17],
+]
+
+/** The thigh goes on a little way inside the trunk, so that a lifted leg shows no hole. */
+const HAUT_DE_CUISSE: Graine[] = [
+  [-2.36, 0.06, -3],
+  [-1.57, 0.05, -3],
+  [-0.79, 0, -3],
+  [0, -0.06, -3],
+  [0.79, -0.08, -3],
+  [1.57, -0.06, -3],
+  [2.36, 0.03, -3],
+  [PI, 0.06, -3],
 ]
 
 const SEPT = [-2.4, -1.57, -0.6, 0.6, 1.57, 2.4]
@@ -201,18 +220,24 @@ export const SEMIS = {
   torso: { points: TRONC, rayon: 14, miroir: true },
   pelvis: { points: BASSIN, rayon: 14, miroir: true, bouts: [{ t: 0.99 }] },
   upperarm: {
-    points: anneaux([-0.035, 0.06, 0.25, 0.55, 0.82, 1], SEPT),
+    points: anneaux([-0.02, 0.08, 0.26, 0.55, 0.82, 1], SEPT),
     rayon: 5,
     miroir: false,
-    bouts: [{ t: -0.075 }, { t: 1.11, boule: true }],
+    bouts: [{ t: -0.085 }, { t: 1.11, boule: true }],
   },
   forearm: {
-    points: anneaux([0, 0.24, 0.55, 0.8, 1], SEPT),
+    points: [...anneaux([0, 0.24, 0.55, 0.8, 0.96], SEPT), ...anneaux([1.05], SEPT, -0.5)],
     rayon: 4,
     miroir: false,
   },
   thigh: {
-    points: [...anneaux([-0.08], HUIT, -3), [-PI, 0.17], ...AINE, ...anneaux([0.34, 0.6, 0.86, 1], HUIT)],
+    points: [
+      [-PI, 0.06, -3],
+      ...HAUT_DE_CUISSE,
+      [-PI, 0.17],
+      ...AINE,
+      ...anneaux([0.34, 0.6, 0.86, 1], HUIT),
+    ],
     rayon: 8,
     miroir: false,
     bouts: [{ t: 1.14, boule: true }],

@@ -78,7 +78,9 @@ function frame(pos: number[], barrel: number[], up: number[]): HandFrame {
 }
 const PISTOL_GRIP = frame([0.026, -0.058, 0.004], [0, -1, 0.18], [0, 0.18, 1])
 const LONG_GRIP = frame([0.03, -0.06, 0], [0, -1, 0.42], [0, 0.42, 1])
-const FORE_HAND = { palm: [-0.5, 0.86, 0], fingers: [-0.45, 0.1, 0.9], depth: 0.034, reach: 0.04 } as const
+const QQ = new URLSearchParams(location.search)
+const V3 = (n: string, d: string) => (QQ.get(n) ?? d).split(',').map(Number) as unknown as [number, number, number]
+const FORE_HAND = { palm: V3('palm','-0.5,0.86,0'), fingers: V3('doigts','-0.45,0.1,0.9'), depth: +(QQ.get('depth')??0.034), reach: +(QQ.get('reach')??0.04) } as const
 
 /** Dada's body in flat colours, or the plain figure. */
 async function somebody(q: URLSearchParams): Promise<Character> {
@@ -247,6 +249,16 @@ export default {
       const camera = new PerspectiveCamera(58, 16 / 9, 0.02, 50)
       camera.position.copy(man.bones.head.localToWorld(new Vector3(0, 0.2, 0.12)))
       camera.lookAt(target.x, target.y - 0.45, target.z)
+      if (q.has('main')) {
+        const hand = man.bones[`hand.${q.get('main')}`].getWorldPosition(new Vector3())
+        const a = number(q, 'autour', 0) * Math.PI / 180
+        camera.position.copy(hand).add(new Vector3(Math.sin(a) * 0.5, number(q, 'haut', 0.15), Math.cos(a) * 0.5))
+        camera.lookAt(hand.x, hand.y, hand.z + 0.05)
+        camera.fov = 40
+        lamp.position.copy(camera.position).add(new Vector3(0, 1, 0))
+        lamp.target = man.root
+        scene.background = new Color('#888')
+      }
       return { scene, camera }
     },
   },

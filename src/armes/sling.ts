@@ -52,7 +52,9 @@ const BACK_Y = 0.6
 const SAMPLE = 0.006
 /** Shares of the way that the carry path's segments take. */
 const CARRY_SEGMENTS = [0.17, 0.3, 0.28, 0.25]
+/** Places round a strap, and to how many of them on either side each one yields. */
 const BINS = 120
+const STRAP_EASE = 7
 const ORIGIN = new Vector3()
 
 /** What a strap or a gun never lies on. */
@@ -186,11 +188,11 @@ export class Sling {
     const [a, b, c, p] = [new Vector3(), new Vector3(), new Vector3(), new Vector3()]
     const count = index ? index.count : position.count
     for (let i = 0; i + 2 < count; i += 3) {
-      const [v0, v1, v2] = index ? [index.getX(i), index.getX(i + 1), index.getX(i + 2)] : [i, i + 1, i + 2]
-      a.fromBufferAttribute(position, v0)
-      b.fromBufferAttribute(position, v1)
-      c.fromBufferAttribute(position, v2)
-      const bone = this.boneOf(v0)
+      const corners = [i, i + 1, i + 2].map(k => (index ? index.getX(k) : k))
+      a.fromBufferAttribute(position, corners[0])
+      b.fromBufferAttribute(position, corners[1])
+      c.fromBufferAttribute(position, corners[2])
+      const bone = this.boneOf(corners[0])
       if (!this.keep(bone, Math.max(a.y, b.y, c.y))) continue
       const edge = Math.max(a.distanceTo(b), b.distanceTo(c), c.distanceTo(a))
       const d = Math.max(1, Math.ceil(edge / SAMPLE))
@@ -391,31 +393,51 @@ export class SlingMount {
     return strap
   }
 
-  /** Each vertex moves with the nearest one of the body. */
+  /**
+   * The strap moves with the body's nearest vertices. A trunk turns on its hips like a block on a block: over
+   * the waist the strap passes from one to the other little by little, or it would break into steps.
+   */
   private skinLikeBody(geometry: BufferGeometry): void {
     const { sling } = this
-    const body = sling.dada.mesh.geometry.attributes
+    const { position, skinIndex, skinWeight } = sling.dada.mesh.geometry.attributes
     const kept: number[] = []
-    for (let v = 0; v < body.position.count; v++) {
-      if (sling.keep(sling.boneOf(v), body.position.getY(v))) kept.push(v)
+    for (let v = 0; v < position.count; v++) {
+      if (sling.keep(sling.boneOf(v), position.getY(v))) kept.push(v)
     }
-    const { position } = geometry.attributes
-    const bones: number[] = []
-    const weights: number[] = []
-    for (let i = 0; i < position.count; i++) {
-      const [x, y, z] = [position.getX(i), position.getY(i), position.getZ(i)]
-      let nearest = 0
+    const strap = geometry.attributes.position.array
+    const nearest = Array.from({ length: strap.length / 3 }, (_, i) => {
+      const far = (v: number) =>
+        (position.getX(v) - strap[3 * i]) ** 2 +
+        (position.getY(v) - strap[3 * i + 1]) ** 2 +
+        (position.getZ(v) - strap[3 * i + 2]) ** 2
+      let best = kept[0]
       let least = Infinity
       for (const v of kept) {
-        const dx = body.position.getX(v) - x
-        const dy = body.position.getY(v) - y
-        const dz = body.position.getZ(v) - z
-        const far = dx * dx + dy * dy + dz * dz
-        if (far < least) [least, nearest] = [far, v]
+        const d = far(v)
+        if (d < least) [least, best] = [d, v]
       }
-      for (let k = 0; k < 4; k++) {
-        bones.push(body.skinIndex.getComponent(nearest, k))
-        weights.push(body.skinWeight.getComponent(nearest, k))
+      return best
+    })
+    const bones: number[] = []
+    const weights: number[] = []
+    for (let bin = 0; bin < BINS; bin++) {
+      const sum = new Map<number, number>()
+      for (let i = 2 * (bin - STRAP_EASE); i < 2 * (bin + STRAP_EASE + 1); i++) {
+        const v = nearest[mod(i, 2 * BINS)]
+        for (let k = 0; k < 4; k++) {
+          const bone = skinIndex.getComponent(v, k)
+          sum.set(bone, (sum.get(bone) ?? 0) + skinWeight.getComponent(v, k))
+        }
+      }
+      const strongest = [...sum].sort((a, b) => b[1] - a[1]).slice(0, 4)
+      while (strongest.length < 4) strongest.push([0, 0])
+      const total = strongest.reduce((all, [, weight]) => all + weight, 0)
+      // Both edges of the band alike: it stays flat.
+      for (let edge = 0; edge < 2; edge++) {
+        for (const [bone, weight] of strongest) {
+          bones.push(bone)
+          weights.push(weight / total)
+        }
       }
     }
     geometry.setAttribute('skinIndex', new Uint16BufferAttribute(bones, 4))

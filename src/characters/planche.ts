@@ -5,6 +5,8 @@ import type { Planche } from '../shared/planche-types'
 import { applyPose } from './anim'
 import { essaiCorps } from './essai-corps'
 import { isMixamo, loadMixamo } from './mixamo'
+import { chapeaux } from './planche-chapeaux'
+import { peinture } from './planche-peinture'
 import { BONES, buildSkeleton } from './rig'
 import { createDefaultSpec, normalizeSpec } from './spec'
 import type { BuiltBody, CharacterSpec, Garments } from './types'
@@ -53,6 +55,8 @@ function aplats({ paint }: BuiltBody, { mats }: Garments, taille: number): HTMLC
 }
 
 export default {
+  ...peinture(fiche),
+  ...chapeaux(fiche),
   corps: {
     texte:
       'a body without hair, in flat colours: qui=<id, name, homme, femme>, habits=1, pose=<clip> or plis',

@@ -25,7 +25,7 @@ export function waistFit(pelvis: BodySegment, torso: BodySegment): WaistFit {
   const buttocks = 0.055 + 0.02 * (pelvis.sex ?? 0)
   const backLimit = (drop: number) => backMost - (SLACK + buttocks * S(0.04, 0.14, drop))
   const fade = (depth: number) => 1 - S(0.85 * len, 0.85 * len + 0.05, depth)
-  const low = (depth: number) => S(0.02, 0.1, depth)
+  const roomy = (depth: number) => S(0.02, 0.1, depth)
 
   const r = new Vector3()
   const back = (p: Vector3, allowance: number) => {
@@ -55,8 +55,8 @@ export function waistFit(pelvis: BodySegment, torso: BodySegment): WaistFit {
       S(-0.3, 0.2, -cos(theta) + 0.5 * abs(sin(theta))) * (1 - S(0.1, 0.35, t)) * S(-0.01, 0.01, depth)
     const side = sin(phi) ** 2
     const allowance =
-      side * 0.06 * low(depth) +
-      (1 - side) * (behind ? buttocks * S(0.04, 0.14, W.y - p.y) : 0.02 * low(depth))
+      side * 0.06 * roomy(depth) +
+      (1 - side) * (behind ? buttocks * S(0.04, 0.14, W.y - p.y) : 0.02 * roomy(depth))
     const limit = outline.r + SLACK + allowance
     let change = 0
     if (fill > 0 && distance < outline.r) {
@@ -70,10 +70,8 @@ export function waistFit(pelvis: BodySegment, torso: BodySegment): WaistFit {
     const tuck = t < 0.1 ? S(0.3, -0.2, cos(phi)) : 0
     if (tuck === 0) return
     r.subVectors(p, W)
-    const top = outline.depth - 0.012
-    const under = r.dot(axis)
-    if (under <= top) return
-    p.addScaledVector(axis, (top - under) * tuck)
+    const low = r.dot(axis) - (outline.depth - 0.012)
+    if (low > 0) p.addScaledVector(axis, -low * tuck)
     const [a, b] = [r.dot(f), r.dot(o)]
     const wide = hypot(a, b)
     const widest = 0.96 * outline.r

@@ -118,13 +118,17 @@ function wallTop(stumps: readonly Stump[], x: number): number {
   )
 }
 
-/** A shut door with its step; one that leads somewhere is framed in light. */
+/**
+ * A shut door with its step; one that leads somewhere is framed in light. The step reaches down to the ground,
+ * `drop` metres under the floor.
+ */
 export function buildingDoorway(
   batch: BatchBuilder,
   { item: door, lx, lz, nx, nz, width = 1 }: BuildingDoorSpot,
   building: MapItem,
   { burnt }: BuildingCondition,
   lit: boolean,
+  drop = 0,
 ): void {
   const { id } = batch
   // a click on the door means the door
@@ -133,11 +137,12 @@ export function buildingDoorway(
     batch.box(width, 2.15, 0.08, 0, 0, 0.14, burnt ? '#0a0a0a' : '#3a281c', 'wood')
     if (lit) {
       for (const s of [-1, 1]) {
-        batch.box(0.08, 2.25, 0.04, s * (width / 2 + 0.05), 0, 0.19, '#ffb040', 'glow')
+        batch.box(0.08, 2.2, 0.04, s * (width / 2 + 0.05), 0, 0.19, '#ffb040', 'glow')
       }
       batch.box(width + 0.18, 0.08, 0.04, 0, 2.2, 0.19, '#ffb040', 'glow')
     }
-    batch.box(width + 0.6, 0.18, 0.8, 0, -0.18, 0.5, '#6a6660', 'stone')
+    const step = Math.max(0.18, drop + 0.1)
+    batch.box(width + 0.6, step, 0.8, 0, -step, 0.5, '#6a6660', 'stone')
   })
   batch.id = id
 }

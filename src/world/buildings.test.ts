@@ -1,11 +1,12 @@
 import { Box3, type Mesh } from 'three'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { BatchBuilder } from './batch'
 import { addBuilding } from './buildings'
 import { setRenderMode } from './catalog'
 import { leafLook } from './door-leaf'
 import { freeDoor } from './doors'
 import { newItem, newMap } from './map-model'
+import { FINAL_HOOKS, registerHooks } from './registre'
 import type { MapWorld as BuiltWorld, MapItem } from './types'
 import { MapWorld } from './world'
 
@@ -79,15 +80,30 @@ test('a ruin is the same every time, and no window hangs above its walls', () =>
 
   const panes = points('glow')
   const walls = points('boards')
+  const wallAt = (x: number, z: number) =>
+    walls.reduce((top, y, k) => {
+      const near = k % 3 === 1 && Math.hypot(walls[k - 1] - x, walls[k + 1] - z) < 1.05
+      return near ? Math.max(top, y) : top
+    }, 0)
+  const hanging = panes.filter((y, k) => k % 3 === 1 && y > wallAt(panes[k - 1], panes[k + 1]) + 0.01)
   expect(panes.length).toBeGreaterThan(0)
-  for (let i = 0; i < panes.length; i += 3) {
-    const [x, y, z] = panes.slice(i, i + 3)
-    let top = 0
-    for (let k = 0; k < walls.length; k += 3) {
-      if (Math.hypot(walls[k] - x, walls[k + 2] - z) < 1.05) top = Math.max(top, walls[k + 1])
-    }
-    expect(top).toBeGreaterThan(y - 0.01)
-  }
+  expect(hanging).toEqual([])
+})
+
+test('a family draws the finished house, but no ruin', () => {
+  setRenderMode('final')
+  const hook = Object.assign(
+    vi.fn(() => 9),
+    { handles: ({ kind }: MapItem) => kind === 'maison' },
+  )
+  registerHooks({ building: hook })
+  const labelled = (more: Partial<MapItem>) => field(building(more)).labels[0].y - 5.75
+  expect(labelled({ floors: 2 })).toBeCloseTo(9 + 1.2)
+  expect(hook.mock.calls[0]).toMatchObject([{}, {}, { id: 'b' }, { w: 10, d: 6, floors: 2, H: 6 }])
+  labelled({ condition: 'brûlé' })
+  labelled({ kind: 'moulin' })
+  expect(hook).toHaveBeenCalledTimes(1)
+  delete FINAL_HOOKS.building
 })
 
 test('a free door is a way out only when it leads somewhere', () => {

@@ -74,6 +74,8 @@ interface Site {
   roofColor: Color
   doors: BuildingDoorSpot[]
   random: () => number
+  /** Metres from the floor down to the ground before a door. */
+  drop(spot: BuildingDoorSpot): number
 }
 
 export function addBuilding(world: MapWorld, item: MapItem): void {
@@ -130,12 +132,13 @@ function survey(world: MapWorld, item: MapItem): Site {
   const ground = [...rectCorners({ ...item, w, d }), [item.x, item.y]].map(([x, z]) => world.heightAt(x, z))
   const buildingLook = BUILDING_LOOKS.get(kind) ?? OTHER
   const cond = BUILDING_CONDITIONS.get(item.condition ?? '') ?? WORN
+  const floor = Math.max(...ground) + 0.25
   return {
     item,
     w,
     d,
     height: STOREY * Math.max(1, item.floors ?? 1),
-    floor: Math.max(...ground) + 0.25,
+    floor,
     lowest: Math.min(...ground),
     look: buildingLook,
     cond,
@@ -143,6 +146,8 @@ function survey(world: MapWorld, item: MapItem): Site {
     roofColor: weathered(buildingLook.roofColor, '#100e0c', 0.6, cond),
     doors: claimDoors(world, item, w, d),
     random: rng(hashStr(item.id)),
+    drop: ({ lx, lz, nx, nz }) =>
+      floor - world.heightAt(...fromBuildingLocal(item, lx + 0.9 * nx, lz + 0.9 * nz)),
   }
 }
 
@@ -223,7 +228,10 @@ function drawBuilding(batch: BatchBuilder, site: Site): number {
     top = Math.max(top, roofTop)
   })
 
-  for (const spot of doors) buildingDoorway(batch, spot, item, cond, !!(item.interior || spot.item?.to))
+  for (const spot of doors) {
+    const lit = !!(item.interior || spot.item?.to)
+    buildingDoorway(batch, spot, item, cond, lit, site.drop(spot))
+  }
   return top
 }
 

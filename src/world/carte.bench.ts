@@ -19,12 +19,21 @@ import { newItem, newMap } from './map-model'
 import type { MapDocument, MapItem, MapWorld, Point2 } from './types'
 
 const COTE = 200
-const MELANGE = ['tree', 'prop', 'tree', 'bush', 'fence', 'tree', 'rock', 'item', 'tree', 'light']
+/** Metres between vertices: coarse, so that the items are what takes time. */
+const PAS = 4
+const MELANGE = ['tree', 'prop', 'tree', 'bush', 'fence', 'tree', 'rock', 'prop', 'tree', 'tree']
+
+/** One of each in fifty. */
+const RARES = new Map([
+  [9, 'item'],
+  [29, 'light'],
+  [49, 'building'],
+])
 
 /** The same mix on the same ground, whatever the number. */
 function carteDe(nombre: number): MapDocument {
   const hasard = rng(nombre)
-  const cols = COTE / 2 + 1
+  const cols = COTE / PAS + 1
   const height = Array.from(
     { length: cols * cols },
     (_, i) => Math.sin((i % cols) / 9) + Math.sin(i / cols / 7),
@@ -37,11 +46,11 @@ function carteDe(nombre: number): MapDocument {
       [x, y],
       [x + 5, y + 4],
     ]
-    const type = i % 50 === 49 ? 'building' : MELANGE[i % MELANGE.length]
+    const type = RARES.get(i % 50) ?? MELANGE[i % MELANGE.length]
     const place = type === 'fence' ? { pts } : { x, y }
     items.push(newItem(type, { id: `${type}-${i}`, ...place }))
   }
-  const terrain = { step: 2, cols, rows: cols, height, ground: [] }
+  const terrain = { step: PAS, cols, rows: cols, height, ground: [] }
   return { ...newMap(), id: `banc-${nombre}`, size: [COTE, COTE], terrain, items }
 }
 
@@ -87,12 +96,21 @@ function aplatir(world: MapWorld): Scene {
   return scene
 }
 
+function chrono(appel: () => unknown): number {
+  const debut = performance.now()
+  appel()
+  return performance.now() - debut
+}
+
+const mediane = (temps: number[]) => temps.sort((a, b) => a - b)[temps.length >> 1]
+
 export default {
   ou: 'page',
   async mesurer() {
     setRenderMode('esquisse')
     const mesures: Mesure[] = []
     const parElement: number[] = []
+    buildExterior(carteDe(1000)) // shapes that are made once for all maps
     for (const nombre of [250, 500, 1000]) {
       const temps = await duree(() => buildExterior(carteDe(nombre)), { fois: 7 })
       parElement.push(temps / nombre)
@@ -118,22 +136,34 @@ export default {
       renderer.render(quoi, camera)
       return renderer.info.render.calls
     }
+    const gl = renderer.getContext()
+    const pixel = new Uint8Array(4)
+    /** Programs compiled, and nothing left in the queue of the graphics card. */
+    const vider = (quoi: Scene) => {
+      dessiner(quoi)
+      gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel)
+    }
     let t = 0
-    const jeu = await duree(
-      () => {
-        t += 1 / 60
-        for (const anim of world.anims) anim(t, 1 / 60)
-        dessiner(scene)
-      },
-      { fois: 30 },
-    )
-    const seul = await duree(() => dessiner(nu), { fois: 30 })
+    const jeu: number[] = []
+    const seul: number[] = []
+    for (let tour = 0; tour < 60; tour++) {
+      vider(scene)
+      jeu.push(
+        chrono(() => {
+          t += 1 / 60
+          for (const anim of world.anims) anim(t, 1 / 60)
+          dessiner(scene)
+        }),
+      )
+      vider(nu)
+      seul.push(chrono(() => dessiner(nu)))
+    }
+    const dessins = [dessiner(scene), dessiner(nu)]
     mesures.push(
-      { nom: 'frame of the world', valeur: jeu, unite: 'ms' },
-      { nom: 'bare render of the same triangles', valeur: seul, unite: 'ms' },
-      { nom: 'frame beside bare render', valeur: jeu / seul },
-      { nom: 'draws of the world', valeur: dessiner(scene) },
-      { nom: 'draws of the bare render', valeur: dessiner(nu) },
+      { nom: 'frame of the world', valeur: mediane(jeu), unite: 'ms' },
+      { nom: 'bare render of the same triangles', valeur: mediane(seul), unite: 'ms' },
+      { nom: 'draws of the world', valeur: dessins[0] },
+      { nom: 'draws beside the bare render', valeur: dessins[0] / dessins[1], max: 6 },
     )
     renderer.dispose()
     return mesures

@@ -3,6 +3,8 @@ import { type BufferGeometry, ExtrudeGeometry, Path, Shape, ShapeGeometry, Vecto
 import { centroid } from './geo'
 import type { Point2 } from './types'
 
+/** Thickness of a house's floors. */
+export const FLOOR_SLAB = 0.16
 /** A hole ends this far inside the outline: where the two touch, the cut would go wrong. */
 const RIM = 0.002
 

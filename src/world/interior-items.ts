@@ -3,7 +3,7 @@
 import { catalogModel, renderMode } from './catalog'
 import { ZONE_COLOURS } from './ext-areas'
 import { addFurniture } from './figures-props'
-import { flatSheet, flatSlab } from './flat-shapes'
+import { FLOOR_SLAB, flatSheet, flatSlab } from './flat-shapes'
 import { catalogPlacement, centroid, placementMatrix, pointInPolygon } from './geo'
 import { FINAL_HOOKS, SERVICES } from './registre'
 import { cachedSketch } from './sketch'
@@ -33,7 +33,6 @@ export const ROOM_LIGHTS: ReadonlyMap<string, number> = new Map([
 ])
 const DIM = 0.6
 
-const SLAB = 0.16
 const BOILER_ROOM = /boiler|chaufferie/i
 /** Rooms lower than this get the bookcases and the fireplace made for them. */
 const LOW_ROOM = 4.2
@@ -47,7 +46,7 @@ export function addRoom(world: MapWorld, item: MapItem): void {
   const slab = flatSlab(
     pts,
     wells.map(({ corners }) => corners),
-    SLAB,
+    FLOOR_SLAB,
   )
   const [material, color] = ROOM_FLOORS.get(item.floorMat ?? '') ?? PLANKS
   batch.put(slab, color, material, 0, elevation)

@@ -1,9 +1,10 @@
 // The walls of a house, cut round their doors and windows. A door that opens leaves a gap to walk through; windows
 // and the doors to other maps leave the wall closed.
-import { BoxGeometry, type BufferAttribute } from 'three'
-import { hashStr, rng } from '../shared/random'
+import { BoxGeometry, type BufferAttribute, Color } from 'three'
+import { hashStr, rng, rngOf } from '../shared/random'
 import { catalogModel, renderMode } from './catalog'
 import { doorPanel } from './doors'
+import { FLOOR_SLAB } from './flat-shapes'
 import { fitModelToBox } from './geo'
 import { WALL_THICKNESS } from './interior-openings'
 import { FINAL_HOOKS } from './registre'
@@ -31,6 +32,9 @@ export const WALL_KINDS: ReadonlyMap<string, WallKind> = new Map([
 
 /** Metres of wall for one width of wallpaper. */
 const PAPER = 1.2
+/** Closed between a wall and the floor above it. */
+const SMALL_GAP = 0.3
+const LAP = 0.015
 
 interface Segment {
   p: Point2
@@ -85,7 +89,8 @@ function drawSegment(
   [start, end]: Point2,
   piece: Piece,
 ): void {
-  const { wallBatch, height } = floor
+  const { wallBatch } = floor
+  const height = ceilingOf(world, floor)
   wallBatch.id = wall.id
   let cursor = start
   for (const opening of segment.openings) {
@@ -102,6 +107,14 @@ function drawSegment(
     cursor = Math.max(cursor, b)
   }
   piece(cursor, end, 0, height)
+}
+
+/** The walls end at the underside of the floor above, when there is one just over them. */
+function ceilingOf({ floors }: MapWorld, { elevation, height }: InteriorFloor): number {
+  const top = elevation + height
+  const above = floors.find(floor => floor.elevation > top)
+  const gap = above ? above.elevation - FLOOR_SLAB - top : 0
+  return gap > 0 && gap < SMALL_GAP ? height + gap : height
 }
 
 function placeOpeningModel(
@@ -178,11 +191,18 @@ export function wallPiece(
     batch.box(to - from, high - low, 0.02, (from + to) / 2, low, 0, color, material)
     for (let x = from; x <= to; x += 2) batch.box(0.06, high - low, 0.06, x, low, 0, '#5a5a5a', 'metal')
   } else {
-    const box = new BoxGeometry(to - from, high - low, thickness)
+    // what spans an opening rests in the wall beside it
+    const lap = low > 0 || high < floorHeight ? LAP : 0
+    const box = new BoxGeometry(to - from + 2 * lap, high - low, thickness)
     box.translate((from + to) / 2, (low + high) / 2, 0)
     if (papered) hangPaper(box, floorHeight)
-    batch.geo(box, color, material, papered ? { uv: 'keep' } : {})
+    batch.geo(box, toneOf(wall, color), material, { jitter: 0, ...(papered && { uv: 'keep' }) })
   }
+}
+
+/** A wall is lighter or darker than its neighbours as a whole: its pieces must not show. */
+function toneOf({ id }: MapItem, color: string): Color {
+  return new Color(color).multiplyScalar(1 + (rngOf(`ton:${id}`)() - 0.5) * 0.12)
 }
 
 function hangPaper(box: BoxGeometry, floorHeight: number): void {
@@ -190,6 +210,6 @@ function hangPaper(box: BoxGeometry, floorHeight: number): void {
   for (let i = 0; i < position.count; i++) {
     const u = Math.abs(normal.getX(i)) > 0.5 ? position.getZ(i) : position.getX(i)
     const flat = Math.abs(normal.getY(i)) > 0.5
-    uv.setXY(i, u / PAPER, flat ? position.getZ(i) : position.getY(i) / floorHeight)
+    uv.setXY(i, u / PAPER, flat ? position.getZ(i) : Math.min(1, position.getY(i) / floorHeight))
   }
 }

@@ -1,8 +1,9 @@
-import { Box3, type Group, type Mesh, Raycaster, Vector3 } from 'three'
+import { Box3, BoxGeometry, Group, Mesh, Raycaster, Vector3 } from 'three'
 import { beforeEach, expect, test } from 'vitest'
 import { setRenderMode } from './catalog'
 import { buildInterior, setFloorView, setWallsLow } from './interior'
 import { newItem, newMap } from './map-model'
+import { FINAL_MODELS, registerModels } from './registre'
 import type { MapItem, MapWorld, Point2, WalkerState } from './types'
 import { wallReach } from './wall-joints'
 
@@ -138,12 +139,12 @@ test('one wall closes each corner, and the others stop at its face', () => {
   const reach = (item: MapItem, k = 0) => wallReach(world, item, k).map(metres => Number(metres.toFixed(3)))
   expect([0, 1, 2, 3].map(k => reach(outer, k))).toEqual([
     [0.15, 0.15],
-    [-0.15, 0.15],
-    [-0.15, 0.15],
-    [-0.15, -0.15],
+    [-0.12, 0.15],
+    [-0.12, 0.15],
+    [-0.12, -0.12],
   ])
-  expect(reach(across)).toEqual([-0.15, -0.15])
-  expect(reach(half)).toEqual([-0.1, 0.1])
+  expect(reach(across)).toEqual([-0.12, -0.12])
+  expect(reach(half)).toEqual([-0.07, 0.1])
 })
 
 test('a collapsed wall is the same ruin every time, and lets the camera through', () => {
@@ -178,4 +179,35 @@ test('the viewer cuts the house open and lowers its walls', () => {
   expect(box.max.y).toBeCloseTo(2.8 + 1.05)
   setWallsLow(world, false)
   expect(new Box3().setFromObject(world.floors[2].walls!).max.y).toBeCloseTo(5)
+})
+
+test('furniture carries what is stacked on it, throws walkers out, and brings its lamp', () => {
+  setRenderMode('final')
+  const model = (w: number, h: number, d: number, info: object) => () => ({
+    group: new Group().add(new Mesh(new BoxGeometry(w, h, d).translate(0, h / 2, 0))),
+    info,
+  })
+  registerModels({
+    'furniture/essai-table': model(2, 1.2, 1, { top: 0.75 }),
+    'furniture/essai-lampe': model(0.2, 0.4, 0.2, {
+      stack: true,
+      light: { y: 0.3, z: 0.1, color: '#fff', power: 1 },
+    }),
+  })
+  const put = (id: string, kind: string, x: number, y: number) =>
+    newItem('furniture', { id, kind, x, y, rot: 90, floor: 'bas' })
+  const world = build(
+    put('t', 'essai-table', 4, 3),
+    put('l', 'essai-lampe', 4, 3.8),
+    put('m', 'essai-lampe', 1, 1),
+  )
+  expect(world.furn.map(({ o, w, d, top }) => [o.id, w, d, top])).toEqual([['t', 2, 1, 0.75]])
+  expect(world.lightReqs.map(({ x, y }) => [x.toFixed(2), y.toFixed(2)])).toEqual([
+    ['3.90', '1.05'],
+    ['0.90', '0.30'],
+  ])
+  // turned by a quarter, the table is two metres long the other way
+  expect(world.obstacles.resolve({ x: 4.2, z: 3.9 }, 0.2, 'bas')).not.toEqual({ x: 4.2, z: 3.9 })
+  expect(world.obstacles.resolve({ x: 4.9, z: 3 }, 0.2, 'bas')).toEqual({ x: 4.9, z: 3 })
+  for (const key of ['furniture/essai-table', 'furniture/essai-lampe']) delete FINAL_MODELS[key]
 })

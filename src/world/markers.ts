@@ -120,10 +120,10 @@ export function monsterMarker(world: MapWorld, item: MapItem): void {
       figures[k].rotation.y += 0.002 * Math.sin(0.3 * t + k)
     }
   })
-  const group_ = count > 1 ? ` × ${count}` : ''
+  const many = count > 1 ? ` × ${count}` : ''
   const behaviour = item.behavior ? ` · ${item.behavior}` : ''
   world.label(item.name || kind, x, h + 2.3, z, {
-    sub: kind + group_ + behaviour,
+    sub: kind + many + behaviour,
     max: 45,
     cls: 'monster',
     floor: item.floor,

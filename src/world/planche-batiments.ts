@@ -5,7 +5,7 @@ import { BatchBuilder } from './batch'
 import { addBuilding, BUILDING_CONDITIONS, BUILDING_LOOKS } from './buildings'
 import { setRenderMode } from './catalog'
 import { freeDoor } from './doors'
-import { buildInterior } from './interior'
+import { buildInterior, setFloorView, setWallsLow } from './interior'
 import type { MapWorld as BuiltWorld, MapDocument, MapItem, Point2 } from './types'
 import { MapWorld } from './world'
 
@@ -103,7 +103,7 @@ function essai(question: URLSearchParams): Group {
     d: etroit ? 0.8 : 3.4,
     toFloor: 'f1',
   })
-  return buildInterior({
+  const world = buildInterior({
     format: 'vantorel-carte',
     version: 1,
     id: 'planche',
@@ -116,7 +116,16 @@ function essai(question: URLSearchParams): Group {
       { id: 'f0', name: '0', elevation: 0, height: 2.6 },
       { id: 'f1', name: '1', elevation: 2.8, height: 2.2 },
     ],
-  }).group
+  })
+  // without the ground round it, which is as wide as a field
+  world.group.getObjectByName('decor:dirt')?.removeFromParent()
+  setFloorView(world, question.get('etage'), question.has('etage'))
+  if (question.has('bas')) setWallsLow(world, true)
+  for (const { leaves } of world.battants ?? []) {
+    for (const { pivot, th0, sd } of leaves)
+      pivot.rotation.y = th0 - sd * (Number(question.get('ouvert')) || 0)
+  }
+  return world.group
 }
 
 export default {
@@ -206,7 +215,14 @@ export default {
   },
   maison: {
     texte: 'a small house of two storeys: stairs, doors, windows',
-    exemple: ['escalier=échelle', 'escalier=rampe', 'mur=mur effondré', 'mur=grillage'],
+    exemple: [
+      'etage=f0&ouvert=1',
+      'bas',
+      'escalier=échelle',
+      'escalier=rampe',
+      'mur=mur effondré',
+      'mur=grillage',
+    ],
     montrer: question => ({ objet: essai(question), seul: true }),
   },
 } satisfies Planche

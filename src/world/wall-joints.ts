@@ -6,6 +6,9 @@ import type { MapItem, MapWorld, Point2 } from './types'
 /** These let one look through, and close no corner. */
 const OPEN_KINDS: ReadonlySet<string> = new Set(['mur effondré', 'grillage'])
 
+/** How deep a wall's end sits in the wall that it meets. */
+const SEAT = 0.03
+
 interface Segment {
   wall: MapItem
   p: Point2
@@ -53,7 +56,8 @@ function reachAt(all: readonly Segment[], mine: Segment, end: Point2, out: Point
       const line = (other.p[0] - end[0]) * out[0] + (other.p[1] - end[1]) * out[1]
       const inside = along > slack && along < other.length - slack
       const passes = inside || all.some(next => next !== other && next !== mine && runsOn(other, next, end))
-      note(passes || i < order ? line - other.half : line + other.half)
+      // a little way in: walls that only touched would let light through the seam
+      note(passes || i < order ? line - other.half + SEAT : line + other.half)
     }
   }
   return reach ?? mine.half
