@@ -47,8 +47,9 @@ function anneau(corps: Corps, kind: PartKind, rep: Repere, champ: Champ, t: numb
   const cote = (a: number) => portee(champ, centre(rep, t, c), direction(rep, a) as P3, max)
   // The centre lies half-way between front and back, and half-way between the sides.
   if (kind === 'head') c[0] = MILIEU_TETE[TETE.indexOf(t)] * rep.len
+  const devant = kind === 'torso' && corps.figure === 'female' && Math.abs(t - 0.687) < 0.01 ? 0.0083 * corps.cm : 0
   for (let i = 0; i < 4 && kind !== 'head'; i++) {
-    c[0] += (cote(0) - cote(Math.PI)) / 2
+    c[0] += (cote(0) - cote(Math.PI)) / 2 - devant
     if (!SYMETRIQUES.has(kind)) c[1] += (cote(Math.PI / 2) - cote(-Math.PI / 2)) / 2
   }
   const r = Array.from({ length: 16 }, (_, k) => {

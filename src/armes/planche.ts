@@ -1,7 +1,6 @@
 // Guns on the looking page: alone, in somebody's hands, and on a back.
 
 import {
-  CanvasTexture,
   Color,
   DirectionalLight,
   Euler,
@@ -9,30 +8,23 @@ import {
   HemisphereLight,
   Matrix4,
   type Mesh,
-  MeshLambertMaterial,
-  NearestFilter,
   PerspectiveCamera,
   Quaternion,
   Scene,
-  SkinnedMesh,
-  SRGBColorSpace,
   Vector3,
 } from 'three'
 import { applyPose } from '../characters/anim'
-import { essaiCorps } from '../characters/essai-corps'
-import { BONES, buildSkeleton } from '../characters/rig'
+import { buildCharacter } from '../characters/index'
 import { normalizeSpec } from '../characters/spec'
 import type { Character } from '../characters/types'
-import { canvas2d } from '../shared/canvas'
 import { ramp, saturate } from '../shared/maths'
 import type { Planche } from '../shared/planche-types'
-import { makeMannequin } from '../wounds/mannequin'
 import { AimRig, handOn, invert } from './aim'
 import { buildRifle } from './carabine'
 import { buildShotgun } from './fusil'
 import { buildBeretta } from './pistolet'
 import { Sling } from './sling'
-import type { GunModel, HandFrame } from './types'
+import type { GunModel, HandFrame, Triple } from './types'
 
 const GUNS = { pistolet: buildBeretta, fusil: buildShotgun, carabine: buildRifle }
 
@@ -78,42 +70,15 @@ function frame(pos: number[], barrel: number[], up: number[]): HandFrame {
 }
 const PISTOL_GRIP = frame([0.026, -0.058, 0.004], [0, -1, 0.18], [0, 0.18, 1])
 const LONG_GRIP = frame([0.03, -0.06, 0], [0, -1, 0.42], [0, 0.42, 1])
-const QQ = new URLSearchParams(location.search)
-const V3 = (n: string, d: string) => (QQ.get(n) ?? d).split(',').map(Number) as unknown as [number, number, number]
-const FORE_HAND = { palm: V3('palm','-0.5,0.86,0'), fingers: V3('doigts','-0.45,0.1,0.9'), depth: +(QQ.get('depth')??0.034), reach: +(QQ.get('reach')??0.04) } as const
+const FORE_HAND = { palm: [-0.5, 0.86, 0], fingers: [-0.45, 0.1, 0.9], depth: 0.034, reach: 0.04 } as const
+const triple = (q: URLSearchParams, name: string, otherwise: Triple) =>
+  (q.get(name)?.split(',').map(Number) as unknown as Triple) ?? otherwise
 
-/** Dada's body in flat colours, or the plain figure. */
+/** Dada, or somebody else of the game by file name. */
 async function somebody(q: URLSearchParams): Promise<Character> {
-  const man = makeMannequin({ hat: q.get('vue') !== 'oeil' })
-  if (q.get('corps') === 'mannequin') return man
-  const sheet = await (await fetch('./players/Dada_KZV-HRNWS3.json')).json()
-  const spec = normalizeSpec(sheet)
-  const { gb, parts, rig, garments, paint, atlas } = essaiCorps(spec)
-  for (const side of ['L', 'R'] as const) {
-    rig.J[`fingers_${side}`] = parts[`hand_${side}`].fingerJoint!
-    rig.J[`breast_${side}`] = parts.torso.breastAnchors?.[side] ?? new Vector3()
-  }
-  for (const { joint } of BONES) if (joint) rig.J[joint] ??= parts.head.center(0.6)
-  const { canvas, ctx } = canvas2d(atlas.size, atlas.size)
-  for (const { region, bands } of Object.values(paint)) {
-    for (const band of bands) {
-      ctx.fillStyle = garments.mats[band.stack[0]].color
-      ctx.fillRect(region.x, region.y + band.y0, region.w + region.pad, band.y1 - band.y0)
-    }
-  }
-  const map = new CanvasTexture(canvas)
-  map.flipY = false
-  map.colorSpace = SRGBColorSpace
-  map.magFilter = map.minFilter = NearestFilter
-  const { bones, byName, skeleton } = buildSkeleton(rig)
-  const mesh = new SkinnedMesh(gb.build(), new MeshLambertMaterial({ map }))
-  mesh.castShadow = mesh.receiveShadow = true
-  mesh.frustumCulled = false
-  mesh.add(bones[0])
-  mesh.bind(skeleton)
-  const root = new Group().add(mesh)
-  root.updateMatrixWorld(true)
-  return { ...man, root, mesh, rig, spec, skeleton, bones: byName, parts }
+  const qui = q.get('qui') ?? 'players/Dada_KZV-HRNWS3'
+  const answer = await fetch(`./${qui}.json`)
+  return buildCharacter(normalizeSpec(await answer.json()), { detail: 'normal', textureSize: 512 })
 }
 
 const number = (q: URLSearchParams, name: string, otherwise: number) =>
@@ -147,7 +112,11 @@ function drawLongGun(man: Character, q: URLSearchParams, target: Vector3) {
   const gun = rifle ? other : shotgun
   const mount = mounts[rifle ? 1 : 0]
   const shift = new Vector3(0, 0, rifle ? -0.04 : -0.06)
-  const support = handOn('L', gun.support.clone().add(shift), FORE_HAND)
+  const support = handOn('L', gun.support.clone().add(shift), {
+    ...FORE_HAND,
+    palm: triple(q, 'paume', FORE_HAND.palm),
+    fingers: triple(q, 'doigts', FORE_HAND.fingers),
+  })
   const grip = invert(LONG_GRIP)
   const held = mount.hand === 'R' ? grip : support
   const hold = mount.hand === 'R' ? new Vector3() : gun.support.clone().add(shift)
@@ -251,8 +220,10 @@ export default {
       camera.lookAt(target.x, target.y - 0.45, target.z)
       if (q.has('main')) {
         const hand = man.bones[`hand.${q.get('main')}`].getWorldPosition(new Vector3())
-        const a = number(q, 'autour', 0) * Math.PI / 180
-        camera.position.copy(hand).add(new Vector3(Math.sin(a) * 0.5, number(q, 'haut', 0.15), Math.cos(a) * 0.5))
+        const a = (number(q, 'autour', 0) * Math.PI) / 180
+        camera.position
+          .copy(hand)
+          .add(new Vector3(Math.sin(a) * 0.5, number(q, 'haut', 0.15), Math.cos(a) * 0.5))
         camera.lookAt(hand.x, hand.y, hand.z + 0.05)
         camera.fov = 40
         lamp.position.copy(camera.position).add(new Vector3(0, 1, 0))

@@ -391,7 +391,15 @@ function emitRespirator(
     const u = up.clone().addScaledVector(out, -up.dot(out)).normalize()
     const v = new Vector3().crossVectors(out, u)
     const R = 0.024
-    const { tip } = emitFrustum(builder, from, out, u, v, [R, R], [R, R], 0.014, 6, uv.cart, null)
+    const { low, tip } = emitFrustum(builder, from, out, u, v, [R, R], [R, R], 0.014, 6, uv.cart, null)
+    // From the other side one looks at its back.
+    emitFan(
+      builder,
+      low,
+      from,
+      () => uv.cart,
+      () => out.clone().negate(),
+    )
     emitFrustum(builder, tip, out, u, v, [R, R], [0.96 * R, 0.96 * R], 0.007, 6, uv.band, uv.cart)
   }
 }
@@ -470,6 +478,9 @@ function helmetParts(
   const right = turnOf(2)
   const top = heightOf(4)
   const bottom = heightOf(2)
+  // The frame reaches a texel into the window, where nothing is drawn: no line of the shell shows there.
+  const px = 1 / rects.shell.w
+  const py = 1 / rects.shell.h
   const rubber = (...box: [number, number, number, number]): HatPart => ({
     rect: subRect(rects.shell, ...box),
     color: color2,
@@ -479,10 +490,10 @@ function helmetParts(
     { rect: rects.shell, color },
     // The seal at the neck, the frame of the window, the piece over the chin.
     rubber(0, heightOf(0) - 0.06, 1, 1),
-    rubber(left - 0.022, top - 0.05, right + 0.022, top),
-    rubber(left - 0.022, bottom, right + 0.022, bottom + 0.05),
-    rubber(left - 0.022, top, left, bottom),
-    rubber(right, top, right + 0.022, bottom),
+    rubber(left - 0.022, top - 0.05, right + 0.022, top + py),
+    rubber(left - 0.022, bottom - py, right + 0.022, bottom + 0.05),
+    rubber(left - 0.022, top, left + px, bottom),
+    rubber(right - px, top, right + 0.022, bottom),
     rubber(left - 0.03, bottom, right + 0.03, heightOf(1) + 0.02),
     { rect: rects.lining, color, dark: 0.55, finish: 'matte' },
     { rect: rects.edge, color: color2, finish: 'rubber' },

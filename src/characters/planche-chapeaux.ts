@@ -1,39 +1,25 @@
 // Hats on the looking page: heads and shoulders, side by side.
-import { type BufferAttribute, Group, Mesh } from 'three'
+import { type BufferGeometry, Group, Mesh, MeshLambertMaterial } from 'three'
 import type { Planche } from '../shared/planche-types'
-import { essaiCorps } from './essai-corps'
-import { finishMaterial, paintFinishAtlas } from './finish'
-import { buildHat } from './hats'
-import { buildHazmatHelmet } from './helmet'
-import { MeshBuilder } from './mesh-builder'
-import { paintAtlas } from './paint'
+import { computeCharacter } from './build'
+import { finishMaterial } from './finish'
+import { visorGlassMaterial } from './helmet'
 import { normalizeSpec } from './spec'
-import type { BuildContext, CharacterSpec, PaintJob } from './types'
+import type { CharacterSpec } from './types'
+import { prepareSpec } from './wear'
 
-/** Somebody from the chest up, the chest on the ground. */
-function buste(spec: CharacterSpec): Mesh {
-  const corps = essaiCorps(spec)
-  const { gb, atlas, rig, parts, detail, garments } = corps
-  const extras: PaintJob[] = []
-  const contexte: BuildContext = { spec, rig, detail, atlas, parts, glass: new MeshBuilder(atlas.size) }
-  buildHat(gb, contexte, extras)
-  buildHazmatHelmet(gb, contexte, extras)
-  const geometry = gb.build()
-  const entrees = { atlas, body: corps, extras, mats: garments.mats, spec, badge: '', geometry }
-  const carte = paintAtlas(entrees)
-  const finis = paintFinishAtlas(entrees)
-
-  const bas = rig.J.neck.y - 0.14
-  const large = Math.abs(rig.J.shoulder_L.x)
-  const dedans = (i: number) => gb.pos[3 * i + 1] > bas && Math.abs(gb.pos[3 * i]) < large
+/** What of a body lies inside a box around the middle, lowered onto the ground. */
+function couper(geometry: BufferGeometry, bas: number, large: number): BufferGeometry {
+  const position = geometry.getAttribute('position')
+  const dedans = (i: number) => position.getY(i) > bas && Math.abs(position.getX(i)) < large
   const index: number[] = []
-  for (let i = 0; i < gb.idx.length; i += 3) {
-    const triangle = gb.idx.slice(i, i + 3)
+  const entier = geometry.getIndex()!.array
+  for (let i = 0; i < entier.length; i += 3) {
+    const triangle = Array.from(entier.slice(i, i + 3))
     if (triangle.every(dedans)) index.push(...triangle)
   }
   geometry.setIndex(index)
   for (const attribut of ['skinIndex', 'skinWeight', 'color']) geometry.deleteAttribute(attribut)
-  const position = geometry.getAttribute('position') as BufferAttribute
   // Unused vertices would count in the box that the picture is fitted to.
   const utiles = new Set(index)
   for (let i = 0; i < position.count; i++) {
@@ -42,7 +28,18 @@ function buste(spec: CharacterSpec): Mesh {
   }
   geometry.computeBoundingBox()
   geometry.computeBoundingSphere()
-  return new Mesh(geometry, finishMaterial(carte, finis ?? carte))
+  return geometry
+}
+
+/** Somebody from the chest up, the chest on the ground. */
+function buste(spec: CharacterSpec): Group {
+  const { geometry, glass, rig, map, finishMap } = computeCharacter(prepareSpec(spec))
+  const bas = rig.J.neck.y - 0.14
+  const material = finishMap ? finishMaterial(map, finishMap) : new MeshLambertMaterial({ map })
+  const tete = new Group()
+  tete.add(new Mesh(couper(geometry, bas, Math.abs(rig.J.shoulder_L.x)), material))
+  if (glass) tete.add(new Mesh(couper(glass, bas, 1), visorGlassMaterial()))
+  return tete
 }
 
 export function chapeaux(fiche: (question: URLSearchParams) => Promise<CharacterSpec>): Planche {

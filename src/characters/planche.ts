@@ -7,21 +7,9 @@ import { essaiCorps } from './essai-corps'
 import { isMixamo, loadMixamo } from './mixamo'
 import { chapeaux } from './planche-chapeaux'
 import { peinture } from './planche-peinture'
+import { fiche, personnes } from './planche-personnes'
 import { BONES, buildSkeleton } from './rig'
-import { createDefaultSpec, normalizeSpec } from './spec'
-import type { BuiltBody, CharacterSpec, Garments } from './types'
-
-const FICHES = Object.keys(import.meta.glob('../../app/jeu/{players,personnages}/*.json', { query: '?url' }))
-
-/** The sheet of somebody in the game, by id or by a part of the name; otherwise a default man or woman. */
-async function fiche(question: URLSearchParams): Promise<CharacterSpec> {
-  const qui = question.get('qui') || 'KZV-HRNWS3'
-  if (qui === 'homme' || qui === 'femme') return createDefaultSpec(qui === 'homme' ? 'male' : 'female')
-  const chemin = FICHES.find(f => f.toLowerCase().includes(qui.toLowerCase()))
-  if (!chemin) throw new Error(`no sheet of ${qui}`)
-  const reponse = await fetch(chemin.replace('../../app/jeu/', './'))
-  return normalizeSpec(await reponse.json())
-}
+import type { BuiltBody, Garments } from './types'
 
 /** Bends where bodies tear: degrees about x, y and z. */
 const PLIS: Record<string, [number, number, number]> = {
@@ -55,6 +43,7 @@ function aplats({ paint }: BuiltBody, { mats }: Garments, taille: number): HTMLC
 }
 
 export default {
+  ...personnes,
   ...peinture(fiche),
   ...chapeaux(fiche),
   corps: {

@@ -7,9 +7,10 @@ import { buildRoomPortals } from './rooms'
 import type { MapDocument } from './types'
 
 const WORLDS = new URL('../../app/jeu/worlds/', import.meta.url)
-const maps = readdirSync(WORLDS).map(
-  (file): MapDocument => JSON.parse(readFileSync(new URL(file, WORLDS), 'utf8')),
-)
+const maps = readdirSync(WORLDS)
+  .filter(file => /^(ext|int)-.*\.json$/.test(file))
+  .map((file): MapDocument => JSON.parse(readFileSync(new URL(file, WORLDS), 'utf8')))
+  .filter(({ kind }) => kind === 'exterieur' || kind === 'interieur')
 
 afterEach(() => {
   vi.restoreAllMocks()

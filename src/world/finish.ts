@@ -3,6 +3,7 @@ import {
   AdditiveBlending,
   Box3,
   Color,
+  FrontSide,
   type Group,
   InstancedMesh,
   type Material,
@@ -64,7 +65,16 @@ function flushBatches(world: MapWorld): void {
     flush(floor.batch, floor.group)
     floor.walls = flush(floor.wallBatch, floor.group)
     floor.walls.name = 'murs'
+    for (const mesh of floor.walls.children as Mesh[]) castFromFront(mesh.material as Material)
   }
+}
+
+/**
+ * Shadows are cast by the far side of things, which in a corner of two walls lies on the lit wall itself: the lamp
+ * next door would draw a bright line there. Paper hangs on walls alone, so its near side may cast them.
+ */
+function castFromFront(material: Material): void {
+  if (material.name === 'wallpaper') material.shadowSide = FrontSide
 }
 
 function instancePlacements(world: MapWorld, steps: FinishSteps): void {

@@ -115,11 +115,12 @@ class Visite {
     this.cle.position.copy(this.cle.target.position).addScaledVector(this.cle.userData.vers, 90)
   }
 
-  prendre(renderer: WebGLRenderer): HTMLCanvasElement {
+  /** In the game's pixels; without `retro`, time stands still and corners don't snap. */
+  prendre(renderer: WebGLRenderer, retro = true): HTMLCanvasElement {
     const { largeur, hauteur } = IMAGE
     renderer.setSize(largeur, hauteur, false)
-    retroSnapUniform.value.set(largeur / 2, hauteur / 2)
-    this.avancer(this.temps + 0.3)
+    retroSnapUniform.value.set(retro ? largeur / 2 : 0, retro ? hauteur / 2 : 0)
+    if (retro) this.avancer(this.temps + 0.3)
     renderer.render(this.scene, this.camera)
     // four lamps with shadows on six sides each: in a house nothing moves, so once is enough
     renderer.shadowMap.autoUpdate = !this.dedans
@@ -188,6 +189,28 @@ function regarder(visite: Visite, item: MapItem): void {
   }
 }
 
+/**
+ * In pink, what jumps when the eye moves by half a millimetre: surfaces that lie in one another and shimmer.
+ * Edges and coarse textures do so too, as single pixels.
+ */
+function combats(visite: Visite, renderer: WebGLRenderer): HTMLCanvasElement {
+  const { largeur, hauteur } = IMAGE
+  const { canvas, ctx } = canvas2d(largeur, hauteur)
+  const lire = () => {
+    ctx.drawImage(visite.prendre(renderer, false), 0, 0)
+    return ctx.getImageData(0, 0, largeur, hauteur)
+  }
+  const avant = lire()
+  visite.camera.translateZ(0.0005)
+  const apres = lire()
+  for (let i = 0; i < avant.data.length; i += 4) {
+    const saut = [0, 1, 2].reduce((somme, c) => somme + Math.abs(avant.data[i + c] - apres.data[i + c]), 0)
+    if (saut > 24) apres.data.set([255, 0, 255], i)
+  }
+  ctx.putImageData(apres, 0, 0)
+  return canvas
+}
+
 export default {
   ...textures,
   ...formes,
@@ -230,6 +253,26 @@ export default {
         visite.eclairer(lumiere, false)
         visite.survoler()
         poser(visite.prendre(renderer), `${lumiere}, from above`)
+      }
+      return { image: canvas }
+    },
+  },
+
+  promenade: {
+    texte: 'a map from several places: x,z,degrees, one after the other',
+    exemple: [
+      'carte=ext-essai&lumiere=jour&lieux=20,48,60;36,50,330;60,50,20;80,66,180',
+      'carte=int-essai&lieux=8,10,300;12,3,250&combats=1',
+    ],
+    montrer: async (question, renderer): Promise<Sujet> => {
+      const visite = new Visite(await lireCarte(question))
+      const lieux = (question.get('lieux') ?? '').split(';')
+      const { canvas, poser } = feuille(3, lieux.length)
+      for (const lieu of lieux) {
+        const [x, z, degres] = lieu.split(',').map(Number)
+        visite.marcher(x, z, degres, question.get('etage'))
+        if (!question.has('combats')) poser(visite.prendre(renderer), lieu)
+        else poser(combats(visite, renderer), lieu)
       }
       return { image: canvas }
     },

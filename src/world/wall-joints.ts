@@ -29,9 +29,22 @@ export function wallReach(world: MapWorld, wall: MapItem, k: number): [number, n
   const all = solidSegments(world, world.floorOf(wall).id)
   const [p, q] = [wall.pts![k], wall.pts![k + 1]]
   const mine = all.find(segment => segment.wall === wall && segment.p === p)
-  if (!mine) return [usual, usual]
+  if (!mine) return [openReach(all, usual, q, p), openReach(all, usual, p, q)]
   const { u } = mine
   return [reachAt(all, mine, p, [-u[0], -u[1]]), reachAt(all, mine, q, u)]
+}
+
+/** Rubble and wire mesh that go on where a wall ends begin at its end face, half a thickness further on. */
+function openReach(all: readonly Segment[], usual: number, from: Point2, end: Point2): number {
+  const length = Math.hypot(end[0] - from[0], end[1] - from[1])
+  if (length < 0.01) return usual
+  const out: Point2 = [(end[0] - from[0]) / length, (end[1] - from[1]) / length]
+  const next = all.find(other => {
+    const beside = (end[0] - other.p[0]) * other.u[1] - (end[1] - other.p[1]) * other.u[0]
+    const straight = Math.abs(other.u[0] * out[0] + other.u[1] * out[1]) > 0.99
+    return straight && Math.abs(beside) < 0.02 && continues(other, end, out)
+  })
+  return next ? -next.half : usual
 }
 
 /** `out` points away from the segment at this end. */

@@ -1,0 +1,113 @@
+// From a sheet to a person: `computeCharacter` does the heavy work and also runs in a worker,
+// `assembleCharacter` puts the result into a scene. Everybody in the game comes through `buildCharacter`.
+import { assembleCharacter } from './assemble'
+import { atlasLayout } from './atlas'
+import { resolveBadge } from './badges'
+import { buildBodySegments } from './body-segments'
+import { detailOf, textureSizeOf } from './detail'
+import { paintFinishAtlas } from './finish'
+import { garmentLayers } from './garments'
+import { MeshBuilder } from './mesh-builder'
+import { paintAtlas } from './paint'
+import { computeRig } from './rig'
+import { STEPS } from './steps'
+import { bodyTemplate } from './template'
+import type {
+  BuildContext,
+  BuildOptions,
+  Character,
+  CharacterBuild,
+  CharacterSpec,
+  PaintJob,
+  ReservedBuild,
+} from './types'
+import { hazmatHair, prepareSpec, wearsHazmatHelmet } from './wear'
+
+/** Answers with a build that was finished beforehand, for a prepared sheet. */
+export type ReserveHook = (spec: CharacterSpec, options: BuildOptions) => ReservedBuild | null
+
+let reserve: ReserveHook | null = null
+
+/** Who keeps finished builds plugs in here; there is one place. */
+export function brancherReserve(hook: ReserveHook): void {
+  reserve = hook
+}
+
+/** `reserved` is a finished build to take; null builds anew without asking the reserve. */
+export function buildCharacter(
+  sheet: unknown,
+  options: BuildOptions = {},
+  reserved?: ReservedBuild | null,
+): Character {
+  const spec = prepareSpec(sheet)
+  const ready = reserved === undefined && !options.faceRef ? reserve?.(spec, options) : reserved
+  if (ready) return assembleCharacter(ready.F, options, ready.badge, spec)
+  const badge = resolveBadge(spec, options.badges)
+  try {
+    return assembleCharacter(computeCharacter(spec, options, badge.text), options, badge, spec)
+  } catch (error) {
+    badge.release()
+    throw error
+  }
+}
+
+/**
+ * Geometry and textures of a prepared sheet; touches no scene. The order of the steps is binding: hair lies
+ * over collars, hats over hair, masks over beards, and each reads what the earlier ones left in the mesh.
+ */
+export function computeCharacter(
+  spec: CharacterSpec,
+  options: BuildOptions = {},
+  badge = '',
+): CharacterBuild {
+  const detail = detailOf(options)
+  const atlas = atlasLayout(textureSizeOf(options))
+  const prof = bodyTemplate(spec.body.sex)
+  const garments = garmentLayers(spec)
+  const rig = computeRig(spec, prof, garments.sole)
+  const gb = new MeshBuilder(atlas.size)
+  const glass = new MeshBuilder(atlas.size)
+  const body = buildBodySegments({ spec, prof, rig, garments, atlas, detail, gb })
+
+  const context: BuildContext = { spec, rig, detail, atlas, parts: body.parts, glass }
+  const extras: PaintJob[] = []
+  const { regions } = atlas
+  const { skirt, tails, collar, hood } = garments.extras
+  if (skirt) STEPS.buildSkirt?.(gb, context, skirt, extras, regions.skirt, regions.lining)
+  if (tails) STEPS.buildSkirt?.(gb, context, tails, extras, regions.tails, regions.tailsLining)
+  if (collar) STEPS.buildCollar?.(gb, context, collar, extras)
+  if (hood) STEPS.buildHood?.(gb, context, hood, extras)
+  context.clearance = STEPS.buildClearance?.(body.parts, gb)
+
+  const dressed = gb.count
+  const helmet = wearsHazmatHelmet(spec)
+  context.spec = hazmatHair(spec)
+  STEPS.buildHair?.(gb, context, extras)
+  context.spec = spec
+  STEPS.buildFacialHair?.(gb, context, extras)
+  STEPS.buildHat?.(gb, context, extras)
+  STEPS.buildHazmatHelmet?.(gb, context, extras)
+  if (!helmet) {
+    STEPS.buildMask?.(gb, context, extras)
+    if (!STEPS.wearsMask?.(spec)) STEPS.buildGlasses?.(gb, context, extras)
+  }
+  const hairCol = STEPS.hairCollision?.(gb, dressed, context) ?? null
+
+  const geometry = gb.build()
+  const { mats } = garments
+  const { faceRef } = options
+  const painted = { atlas, body, extras, mats, faceRef, badge, geometry }
+  return {
+    spec,
+    rig,
+    parts: body.parts,
+    geometry,
+    glass: glass.count > 0 ? glass.build() : null,
+    map: paintAtlas({ ...painted, spec: hazmatHair(spec) }, STEPS.paintMaskTexture),
+    finishMap: paintFinishAtlas({ ...painted, spec }),
+    hairJoints: context.hairJoints ?? {},
+    hairLength: context.hairLength,
+    hairCol,
+    clearance: context.clearance,
+  }
+}

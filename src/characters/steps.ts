@@ -1,0 +1,57 @@
+// Everything that is put on a finished body. `computeCharacter` runs the steps in the order of this table,
+// whoever builds one puts it in here; a step that is missing is left out of every person.
+import { buildHat } from './hats'
+import { buildHazmatHelmet } from './helmet'
+import type { MaskPainter } from './paint'
+import type {
+  AtlasRegion,
+  BodyParts,
+  BuildContext,
+  BuildStep,
+  CharacterSpec,
+  Clearance,
+  CollarExtra,
+  HairCollision,
+  MeshBuilder,
+  PaintJob,
+  SkirtExtra,
+} from './types'
+
+/** A step for a piece that only some clothes have. */
+type GarmentStep<Extra> = (
+  builder: MeshBuilder,
+  context: BuildContext,
+  extra: Extra,
+  extras: PaintJob[],
+) => void
+
+export interface Steps {
+  /** Skirts and the tails of coats. */
+  buildSkirt: (
+    builder: MeshBuilder,
+    context: BuildContext,
+    extra: SkirtExtra,
+    extras: PaintJob[],
+    outer: AtlasRegion,
+    lining: AtlasRegion,
+  ) => void
+  buildCollar: GarmentStep<CollarExtra>
+  buildHood: GarmentStep<{ mat: string }>
+  buildClearance: (parts: BodyParts, builder: MeshBuilder) => Clearance
+  buildHair: BuildStep
+  buildFacialHair: BuildStep
+  buildHat: BuildStep
+  buildHazmatHelmet: BuildStep
+  buildMask: BuildStep
+  buildGlasses: BuildStep
+  /** `first`: the first vertex after the clearance was taken. */
+  hairCollision: (builder: MeshBuilder, first: number, context: BuildContext) => HairCollision | null
+
+  wearsMask: (spec: CharacterSpec) => boolean
+  paintMaskTexture: MaskPainter
+}
+
+export const STEPS: Partial<Steps> = {
+  buildHat,
+  buildHazmatHelmet,
+}
