@@ -3,7 +3,16 @@ import type { MeasuredTemplate, PartKind, PartProfile, ProfileRing } from '../..
 import { ARTICULATIONS, type Figure, TAILLES } from './articulations'
 import { type Champ, type P3, portee } from './champ'
 import { deshabiller } from './forme'
-import { centre, direction, matiere, PARTIES, type Repere, repere, SYMETRIQUES } from './repere'
+import {
+  centre,
+  direction,
+  matiere,
+  PARTIES,
+  type Repere,
+  rayonA,
+  repere,
+  SYMETRIQUES,
+} from './repere'
 import { type Corps, sculpter } from './sculpture'
 
 const TETE = [-0.16, -0.06, 0.03, 0.1, 0.17, 0.24, 0.3, 0.345, 0.4, 0.46, 0.52, 0.58, 0.66, 0.75, 0.84, 0.92]
@@ -81,11 +90,15 @@ function gabarit(figure: Figure): MeasuredTemplate {
   for (const m of RELEVES) {
     if (m.figure !== figure) continue
     const r = parts[m.kind].rings[m.ring].r as number[]
-    const ecart = Math.abs(r[m.k] / m.r - 1)
-    if (ecart > 0.04)
-      console.warn(`${figure} ${m.kind} ring ${m.ring} k ${m.k}: clay ${r[m.k]}, measured ${m.r}`)
+    const avant = rayonA(r, Math.PI - 0.5)
     r[m.k] = m.r
-    if (m.k % 8) r[16 - m.k] = m.r
+    if (m.k === 6) {
+      // The woman was measured with her hair down her back. The mesh has a corner half a radian beside the
+      // spine: there the outline stays that of the clay.
+      const part = (8 * (Math.PI - 0.5)) / Math.PI - 6
+      r[7] = arrondi((avant - m.r * (1 - part)) / part)
+    }
+    for (let k = 1; k < 8; k++) r[16 - k] = r[k]
   }
   return { height: TAILLES[figure], joints: ARTICULATIONS[figure], parts }
 }

@@ -116,11 +116,14 @@ function drawLongGun(man: Character, q: URLSearchParams, target: Vector3) {
     ...FORE_HAND,
     palm: triple(q, 'paume', FORE_HAND.palm),
     fingers: triple(q, 'doigts', FORE_HAND.fingers),
+    depth: number(q, 'depth', FORE_HAND.depth),
+    reach: number(q, 'reach', FORE_HAND.reach),
   })
   const grip = invert(LONG_GRIP)
   const held = mount.hand === 'R' ? grip : support
   const hold = mount.hand === 'R' ? new Vector3() : gun.support.clone().add(shift)
   const rig = new AimRig(man)
+  rig.curl.L = number(q, 'curl', -1)
   const sh = number(q, 'sh', 1)
   return (t: number) => {
     man.root.updateMatrixWorld(true)

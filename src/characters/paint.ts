@@ -17,6 +17,7 @@ import {
 import { hexToRgb, mixColor, shadeColor } from './colours'
 import { mixFaceReference, paintFace } from './face'
 import { SLEEVE_ENDS } from './garments'
+import { paintHatPart } from './hat-paint'
 import { paintHazmatMarking } from './hazmat-mark'
 import { paintHand, paintShoeSoles } from './paint-hands'
 import { patternTile } from './patterns'
@@ -28,7 +29,6 @@ import type {
   Colour,
   GarmentMaterial,
   GarmentMaterials,
-  HatPart,
   MaskJob,
   PaintBand,
   PaintInputs,
@@ -422,41 +422,4 @@ export function paintHairStrands(ctx: Context2D, rect: Rect, color: Colour, curl
     }
   }
   ctx.putImageData(image, round(rect.x), round(rect.y))
-}
-
-/** Felt, cloth or plastic of a hat, with the seams or ribs that its piece has. */
-function paintHatPart(ctx: Context2D, { rect, color, dark = 0, deco }: HatPart): void {
-  const { x, y, w, h } = rect
-  const ground = shadeColor(color, -dark)
-  clipped(ctx, rect, () => {
-    fill(ctx, ground, x, y, w, h)
-    if (deco === 'seams') {
-      // Panels sewn together, each a little rounded.
-      const panels = 6
-      for (let i = 0; i < panels; i++) {
-        const left = round(x + (i * w) / panels)
-        const right = round(x + ((i + 1) * w) / panels)
-        fill(
-          ctx,
-          shadeColor(ground, 0.07),
-          left + round((right - left) * 0.35),
-          y,
-          round((right - left) * 0.3),
-          h,
-        )
-        fill(ctx, shadeColor(ground, -0.32), left, y, 1, h)
-        fill(ctx, shadeColor(ground, 0.1), left + 1, y, 1, h)
-      }
-    } else if (deco === 'stitch') {
-      for (const top of [y + 1, y + h - 2]) {
-        for (let c = 0; c < w; c += 4) fill(ctx, shadeColor(ground, 0.28), x + c, top, 2, 1)
-      }
-      fill(ctx, shadeColor(ground, -0.25), x, y, w, 1)
-    } else if (deco === 'ribs') {
-      for (let c = 0; c < w; c += 3) {
-        fill(ctx, shadeColor(ground, -0.28), x + c, y, 1, h)
-        fill(ctx, shadeColor(ground, 0.08), x + c + 1, y, 1, h)
-      }
-    }
-  })
 }

@@ -9,7 +9,7 @@ const LIMB_GAIN = 1.2
 
 /** How deep shadow and how bright light can get, and the colour that shadow leans to. */
 const SKIN = { dark: 0.5, bright: 0.3, lean: [0.14, 0, -0.04] }
-const CLOTH = { dark: 0.55, bright: 0.35, lean: [-0.04, 0, 0.08] }
+const CLOTH = { dark: 0.45, bright: 0.35, lean: [-0.04, 0, 0.08] }
 
 /** `strength` is the sheet's shading of skin or clothes; only the band's rectangle is touched. */
 export function shadeBand(

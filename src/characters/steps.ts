@@ -1,8 +1,15 @@
 // Everything that is put on a finished body. `computeCharacter` runs the steps in the order of this table,
 // whoever builds one puts it in here; a step that is missing is left out of every person.
+import { buildFacialHair } from './beard'
+import { buildClearance } from './clearance'
+import { buildCollar, buildHood } from './collar'
+import { buildGlasses } from './glasses'
+import { buildHair } from './hair'
+import { hairCollision } from './hair-collision'
 import { buildHat } from './hats'
 import { buildHazmatHelmet } from './helmet'
 import type { MaskPainter } from './paint'
+import { buildSkirt } from './skirt'
 import type {
   AtlasRegion,
   BodyParts,
@@ -52,6 +59,14 @@ export interface Steps {
 }
 
 export const STEPS: Partial<Steps> = {
+  buildSkirt,
+  buildCollar,
+  buildHood,
+  buildClearance,
+  buildHair,
+  buildFacialHair,
+  buildGlasses,
   buildHat,
   buildHazmatHelmet,
+  hairCollision,
 }

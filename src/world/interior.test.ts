@@ -145,6 +145,7 @@ test('one wall closes each corner, and the others stop at its face', () => {
   ])
   expect(reach(across)).toEqual([-0.12, -0.12])
   expect(reach(half)).toEqual([-0.07, 0.1])
+  expect(reach({ ...half, id: 'ruine', kind: 'mur effondré' })).toEqual([-0.07, 0.1])
 })
 
 test('a collapsed wall is the same ruin every time, and lets the camera through', () => {

@@ -25,37 +25,24 @@ const _segments = new WeakMap<MapWorld, Map<string, Segment[]>>()
  * nothing where another wall closes the corner.
  */
 export function wallReach(world: MapWorld, wall: MapItem, k: number): [number, number] {
-  const usual = (wall.thickness || WALL_THICKNESS) / 2
   const all = solidSegments(world, world.floorOf(wall).id)
-  const [p, q] = [wall.pts![k], wall.pts![k + 1]]
-  const mine = all.find(segment => segment.wall === wall && segment.p === p)
-  if (!mine) return [openReach(all, usual, q, p), openReach(all, usual, p, q)]
-  const { u } = mine
-  return [reachAt(all, mine, p, [-u[0], -u[1]]), reachAt(all, mine, q, u)]
-}
-
-/** Rubble and wire mesh that go on where a wall ends begin at its end face, half a thickness further on. */
-function openReach(all: readonly Segment[], usual: number, from: Point2, end: Point2): number {
-  const length = Math.hypot(end[0] - from[0], end[1] - from[1])
-  if (length < 0.01) return usual
-  const out: Point2 = [(end[0] - from[0]) / length, (end[1] - from[1]) / length]
-  const next = all.find(other => {
-    const beside = (end[0] - other.p[0]) * other.u[1] - (end[1] - other.p[1]) * other.u[0]
-    const straight = Math.abs(other.u[0] * out[0] + other.u[1] * out[1]) > 0.99
-    return straight && Math.abs(beside) < 0.02 && continues(other, end, out)
-  })
-  return next ? -next.half : usual
+  const mine = segmentOf(wall, k)
+  const { u, length, p } = mine
+  const q: Point2 = [p[0] + u[0] * length, p[1] + u[1] * length]
+  // an open wall is in no list: every solid one comes before it
+  const found = all.findIndex(segment => segment.wall === wall && segment.p === p)
+  const order = found < 0 ? all.length : found
+  return [reachAt(all, mine, order, p, [-u[0], -u[1]]), reachAt(all, mine, order, q, u)]
 }
 
 /** `out` points away from the segment at this end. */
-function reachAt(all: readonly Segment[], mine: Segment, end: Point2, out: Point2): number {
+function reachAt(all: readonly Segment[], mine: Segment, order: number, end: Point2, out: Point2): number {
   let reach: number | null = null
   const note = (value: number) => {
     reach = reach === null ? value : Math.min(reach, value)
   }
-  const order = all.indexOf(mine)
   for (const [i, other] of all.entries()) {
-    if (other === mine) continue
+    if (i === order) continue
     const [dx, dz] = [end[0] - other.p[0], end[1] - other.p[1]]
     const along = dx * other.u[0] + dz * other.u[1]
     const slack = mine.half + 0.02
@@ -68,7 +55,8 @@ function reachAt(all: readonly Segment[], mine: Segment, end: Point2, out: Point
       // metres from this end to the other wall's middle line
       const line = (other.p[0] - end[0]) * out[0] + (other.p[1] - end[1]) * out[1]
       const inside = along > slack && along < other.length - slack
-      const passes = inside || all.some(next => next !== other && next !== mine && runsOn(other, next, end))
+      const passes =
+        inside || all.some(next => next !== other && next.p !== mine.p && runsOn(other, next, end))
       // a little way in: walls that only touched would let light through the seam
       note(passes || i < order ? line - other.half + SEAT : line + other.half)
     }
@@ -102,12 +90,16 @@ function solidSegments(world: MapWorld, floorId: string): Segment[] {
     if (wall.type !== 'wall' || OPEN_KINDS.has(wall.kind ?? '') || !wall.pts) continue
     if (world.floorOf(wall).id !== floorId) continue
     for (let k = 0; k + 1 < wall.pts.length; k++) {
-      const [p, q] = [wall.pts[k], wall.pts[k + 1]]
-      const length = Math.hypot(q[0] - p[0], q[1] - p[1])
-      if (length < 0.01) continue
-      const u: Point2 = [(q[0] - p[0]) / length, (q[1] - p[1]) / length]
-      segments.push({ wall, p, u, length, half: (wall.thickness || WALL_THICKNESS) / 2 })
+      const segment = segmentOf(wall, k)
+      if (segment.length >= 0.01) segments.push(segment)
     }
   }
   return segments
+}
+
+function segmentOf(wall: MapItem, k: number): Segment {
+  const [p, q] = [wall.pts![k], wall.pts![k + 1]]
+  const length = Math.hypot(q[0] - p[0], q[1] - p[1])
+  const u: Point2 = [(q[0] - p[0]) / (length || 1), (q[1] - p[1]) / (length || 1)]
+  return { wall, p, u, length, half: (wall.thickness || WALL_THICKNESS) / 2 }
 }

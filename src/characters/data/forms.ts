@@ -27,3 +27,19 @@ export interface ReliefMap {
   /** Base64 of w × h bytes. */
   data: string
 }
+
+/** A bark mask as it was carved. Units of its own: x towards the wearer's left, y up, z to the front. */
+export interface MaskSculpt {
+  name: string
+  /** Triples x, y, z. */
+  v: ArrayLike<number>
+  /** A pair a vertex, 0 to 1 of the texture. */
+  uv: ArrayLike<number>
+  tri: ArrayLike<number>
+  /** Places on the face, as x and y. Above `top` are horns, below `chin` hang rags. */
+  feat: Record<'eyeL' | 'eyeR' | 'top' | 'chin' | 'cheekL' | 'cheekR', readonly [x: number, y: number]>
+  /** Base64 of 256 × 256 palette indices, rows from the top. */
+  tex: string
+  /** 64 colours as RGB triples. */
+  pal: ArrayLike<number>
+}

@@ -1,0 +1,72 @@
+// What stands or lies around the neck: collars, and the hood on the back of a hoodie.
+import { Vector3 } from 'three'
+import { TAU } from '../shared/maths'
+import { backness } from './hat-line'
+import { emitGrid, emitStrip, emitTube } from './mesh-builder'
+import { BONE_INDEX } from './rig'
+import type { BuildContext, CollarExtra, MeshBuilder, PaintJob, SkinWeights } from './types'
+
+interface CollarStyle {
+  /** Height along the head's axis of its lower and upper edge: the neck joint is 0. */
+  t: readonly [number, number]
+  /** How far the edges stand off the neck, metres. */
+  off: readonly [number, number]
+  /** Half the opening in front, radians. */
+  gap: number
+}
+export const COLLAR_STYLES = new Map<string, CollarStyle>([
+  ['shirt', { t: [-0.02, 0.06], off: [0.008, 0.016], gap: 0.32 }],
+  ['band', { t: [-0.04, 0.05], off: [0.012, 0.016], gap: 0.12 }],
+  ['lapel', { t: [-0.08, 0.04], off: [0.014, 0.04], gap: 0.62 }],
+  ['coat', { t: [-0.06, 0.1], off: [0.02, 0.045], gap: 0.4 }],
+])
+const CLOTH = 0.004
+const ON_SPINE: SkinWeights = [[BONE_INDEX.spine, 1]]
+
+export function buildCollar(
+  builder: MeshBuilder,
+  { atlas, detail, parts: { head } }: BuildContext,
+  { type, mat }: CollarExtra,
+  extras: PaintJob[],
+): void {
+  const style = COLLAR_STYLES.get(type)
+  if (!style) return
+  const { t, off, gap } = style
+  const rect = atlas.regions.collar
+  const azimuths = Array.from(
+    { length: detail.extra + 1 },
+    (_, i) => gap + ((TAU - 2 * gap) * i) / detail.extra,
+  )
+  const outward = azimuths.map(a => head.dir(a))
+  const rows = t.map((height, k) => azimuths.map(a => head.point(height, a, { extra: off[k] })))
+  const inside = rows.map(row => row.map((p, i) => p.clone().addScaledVector(outward[i], -CLOTH)))
+
+  const weights = () => ON_SPINE
+  const facing = (_: number, column: number) => outward[column]
+  emitGrid(builder, { rows, rect, weights, outward: facing })
+  emitGrid(builder, { rows: inside, rect, weights, outward: facing, flip: true })
+  emitStrip(builder, rows[1], inside[1], rect, weights, new Vector3(0, 1, 0))
+  extras.push({ kind: 'fabric', rect, mat, circ: 0.4, len: 0.05 })
+}
+
+/** Rolled up behind the neck, thickest at the back. */
+export function buildHood(
+  builder: MeshBuilder,
+  { atlas, parts: { head } }: BuildContext,
+  { mat }: { mat: string },
+  extras: PaintJob[],
+): void {
+  const rect = atlas.regions.hood
+  const points: Vector3[] = []
+  const radii: number[] = []
+  for (let i = 0; i < 8; i++) {
+    const a = 0.95 + ((TAU - 1.9) * i) / 7
+    const b = backness(a)
+    const p = head.point(-0.1, a, { extra: 0.03 + 0.025 * b })
+    p.y += -0.01 + 0.02 * b
+    points.push(p)
+    radii.push(0.022 + 0.022 * b)
+  }
+  emitTube(builder, points, radii, 6, rect, () => ON_SPINE)
+  extras.push({ kind: 'fabric', rect, mat, circ: 0.25, len: 0.6 })
+}
