@@ -1,6 +1,6 @@
 // The antlers of a bark mask: thin tubes that grow out of its brow, outside of the wearer's hair.
 import { Vector3 } from 'three'
-import { clamp, lerp, mod, TAU } from '../shared/maths'
+import { clamp, mod, TAU } from '../shared/maths'
 import { chance, type Generator, uniform, weightedPick } from '../shared/random'
 import { ON_HEAD, rectPoint, type Uv } from './hat-kit'
 import { BONE_INDEX } from './rig'
@@ -277,9 +277,4 @@ export function buildTube(
   const edge = rectPoint(cell, 0.5, 0.85)
   const rim = positions.slice(0, sides).map(p => emit(p, tangent, edge))
   for (let j = 0; j < sides; j++) builder.tri(rim[j], rim[(j + 1) % sides], centre, tangent)
-}
-
-/** From the dark root to the pale tip. */
-export function hornShade(a: number, s: number, column: number): number {
-  return (column % 3 === 0 ? 0.82 : 1.03) * (0.9 + 0.2 * s) * (a < 0.1 ? lerp(0.7, 1, s) : 1)
 }

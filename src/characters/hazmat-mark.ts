@@ -119,8 +119,12 @@ export function stencilDigits(text: string, height: number, widthScale = 0.7): H
   ctx.fillStyle = HAZARD_INK
   for (const [i, digit] of [...digits].entries()) {
     const left = i * CELL.advance
-    const bar = (x: number, y: number, w: number, h: number) =>
-      ctx.fillRect((left + x) * wide, y * tall, w * wide, h * tall)
+    // Whole pixels: at the size of a chest every bar is hardly wider than one.
+    const bar = (x: number, y: number, w: number, h: number) => {
+      const [from, top] = [round((left + x) * wide), round(y * tall)]
+      const [to, bottom] = [round((left + x + w) * wide), round((y + h) * tall)]
+      ctx.fillRect(from, top, max(1, to - from), max(1, bottom - top))
+    }
     const [segments, bridged] = DIGIT_GLYPHS[Number(digit)]
     for (const name of segments as Iterable<keyof typeof DIGIT_SEGMENTS>) {
       const [x, y, w, h] = DIGIT_SEGMENTS[name]

@@ -1,0 +1,2 @@
+import type { MaskSculpt } from './forms'
+export const MASK_SCULPTS: MaskSculpt[] = []

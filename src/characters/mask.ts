@@ -1,0 +1,324 @@
+// The bark mask of the baptised: a carved shell over the face, rags under the chin, a strap, antlers.
+// The sheet's id and the mask's variant choose the carving, so everybody keeps his own.
+import { Vector3 } from 'three'
+import { TAU } from '../shared/maths'
+import { chance, rngOf, uniform } from '../shared/random'
+import { type Antlers, aroundHead, BESIDE, BINS, binOf, buildAntlers, drawAntlers } from './antlers'
+import { MASK_SCULPTS } from './data/mask-sculpts'
+import { type HatFrame, hatFrame, ON_HEAD, rectPoint } from './hat-kit'
+import { hatLine } from './hat-line'
+import {
+  fitMaskDepth,
+  liftOverFace,
+  limitDepth,
+  pushOffFace,
+  shellHeightAt,
+  shellOf,
+  type Triangle,
+} from './mask-fit'
+import { BARK_REFERENCE, CLOTH_DEFAULT } from './mask-paint'
+import { BONE_INDEX } from './rig'
+import { FACE_LANDMARKS } from './template'
+import type {
+  Atlas,
+  BodySegment,
+  BuildContext,
+  BuildStep,
+  CharacterSpec,
+  MaskJob,
+  MeshBuilder,
+  Rect,
+} from './types'
+
+const { PI, abs, ceil, floor, max, min } = Math
+
+/** Eye to chin of a mask over that of the face. */
+const MASK_HEIGHT_SCALE = 1.45
+/** Cheek to cheek of a mask over the width of the head at the nose. */
+const MASK_WIDTH_SCALE = 1.1
+const STRAP_WIDTH = 0.016
+/** Where the strap runs on the head's axis. */
+const STRAP_T = 0.62
+/** What a hat leaves free under its line, on the head's axis. */
+const HAT_MASK_MARGIN = new Map([
+  ['cap', 0.06],
+  ['fedora', 0.05],
+  ['tuque', 0.025],
+  ['beret', 0.025],
+])
+
+export const MASK_BUILDERS = new Map<string, BuildStep>([['cult', buildBarkMask]])
+
+export const wearsMask = ({ outfit }: CharacterSpec): boolean => MASK_BUILDERS.has(outfit.mask?.type)
+
+export const buildMask: BuildStep = (builder, context, extras) =>
+  MASK_BUILDERS.get(context.spec.outfit.mask?.type)?.(builder, context, extras)
+
+export interface MaskParams extends Antlers {
+  /** Which carving. */
+  base: number
+  mirror: boolean
+  width: number
+  /** Share of the carved horns that is left, when no antlers stand there. */
+  horns: number
+  /** Share of the rags that is left. */
+  cloth: number
+}
+
+export function maskParams({ id, outfit }: CharacterSpec): MaskParams {
+  const g = rngOf(`masque:${id || ''}:${outfit.mask.variant || 0}`)
+  return {
+    base: floor(g() * MASK_SCULPTS.length),
+    mirror: chance(g, 0.5),
+    width: uniform(g, 0.95, 1.06),
+    horns: chance(g, 0.65) ? 1 : uniform(g, 0.2, 0.6),
+    cloth: chance(g, 0.5) ? 1 : uniform(g, 0.25, 0.75),
+    ...drawAntlers(g),
+  }
+}
+
+/** On the skin of the head. */
+const onSkin = (head: BodySegment, t: number, theta: number) =>
+  head.center(t).addScaledVector(head.dir(theta), head.skinR(t, theta))
+
+/** The mask's own coordinates, from between the eyes. */
+export function maskFrame(head: BodySegment): HatFrame {
+  const { eyeT, eyeTheta } = FACE_LANDMARKS
+  const eyes = onSkin(head, eyeT, eyeTheta).lerp(onSkin(head, eyeT, -eyeTheta), 0.5)
+  const front = head.dir(0)
+  return hatFrame(eyes, head.axis, front, new Vector3().crossVectors(head.axis, front))
+}
+
+export function buildBarkMask(builder: MeshBuilder, context: BuildContext, extras: unknown[]): void {
+  const { spec, atlas, parts } = context
+  const { head } = parts
+  const params = maskParams(spec)
+  const { v, uv, tri, feat } = MASK_SCULPTS[params.base]
+  const frame = maskFrame(head)
+
+  const { noseT, chinT } = FACE_LANDMARKS
+  const eyeX = (feat.eyeL[0] + feat.eyeR[0]) / 2
+  const eyeY = (feat.eyeL[1] + feat.eyeR[1]) / 2
+  const cheeks = abs(feat.cheekL[0] - feat.cheekR[0])
+  const chinDrop = -frame.loc(onSkin(head, chinT, 0)).y
+  const sy = (chinDrop / (eyeY - feat.chin[1])) * MASK_HEIGHT_SCALE
+  const headWidth = head.skinR(noseT, PI / 2) + head.skinR(noseT, -PI / 2)
+  const sx = (headWidth * MASK_WIDTH_SCALE) / cheeks
+  const sz = (sy + sx) / 2
+  const across = sx * params.width * (params.mirror ? -1 : 1)
+  const positions = Array.from(
+    { length: v.length / 3 },
+    (_, i) => new Vector3((v[3 * i] - eyeX) * across, (v[3 * i + 1] - eyeY) * sy, v[3 * i + 2] * sz),
+  )
+
+  // What this wearer has left of horns and rags, and no triangle that looks backward.
+  const ys = positions.map((_, i) => v[3 * i + 1])
+  const meanY = (t: Triangle) => (ys[t[0]] + ys[t[1]] + ys[t[2]]) / 3
+  const lowest = ys.reduce((a, b) => min(a, b))
+  const highest = ys.reduce((a, b) => max(a, b))
+  const topY = feat.top[1]
+  const chinY = feat.chin[1]
+  const top = params.antlers === 'aucun' ? topY + (highest - topY) * params.horns : topY + 0.02
+  const bottom = chinY - (chinY - lowest) * params.cloth
+  const hornsY = (topY - eyeY) * sy
+  let kept: Triangle[] = []
+  for (let i = 0; i < tri.length; i += 3) {
+    const triangle: Triangle = params.mirror
+      ? [tri[i], tri[i + 2], tri[i + 1]]
+      : [tri[i], tri[i + 1], tri[i + 2]]
+    const y = meanY(triangle)
+    if (y < bottom - 1e-6 || y > top + 1e-6) continue
+    const normal = faceNormal(positions, triangle)
+    const facing = normal.z / (normal.length() || 1)
+    if (facing > 0.12 || (facing > -0.25 && middleOf(positions, triangle).y > hornsY)) kept.push(triangle)
+  }
+
+  const shell = shellOf(positions, kept)
+  limitDepth(shell)
+  const face = faceSurfacePoints(builder, context).map(frame.loc)
+  fitMaskDepth(shell, face)
+  liftOverFace(shell, face)
+  pushOffFace(shell, face)
+  const world = positions.map(({ x, y, z }) => frame.glob(x, y, z))
+
+  const { type } = spec.outfit.hat
+  const margin = HAT_MASK_MARGIN.get(type) ?? 0
+  kept = kept.filter(triangle => {
+    const { t, th } = head.project(middleOf(world, triangle))
+    const line = hatLine(type, th)
+    return line === null || t <= line - margin
+  })
+
+  emitShell(builder, world, kept, uv, atlas.regions.mask)
+
+  // A dark second skin behind eyes and mouth.
+  const dark = rectPoint(atlas.regions.maskStrap, 0.5, 0.02)
+  const half = (0.6 * cheeks * sx) / 2
+  const chin = (chinY - eyeY) * sy
+  for (const triangle of kept) {
+    const middle = middleOf(positions, triangle)
+    if (abs(middle.x) > half || middle.y > 0.045 || middle.y < chin) continue
+    const [a, b, c] = triangle.map(i => {
+      const behind = world[i].clone().addScaledVector(frame.forward, -0.003)
+      return builder.vertex(behind, frame.forward, dark, ON_HEAD)
+    })
+    builder.tri(a, b, c, frame.forward)
+  }
+
+  buildMaskStrap(builder, context, world, kept)
+  buildAntlers(builder, context, params)
+
+  const { color, color2 } = spec.outfit.mask
+  const job: MaskJob = {
+    kind: 'mask',
+    rect: atlas.regions.mask,
+    strap: atlas.regions.maskStrap,
+    horn: atlas.regions.maskHorn,
+    base: params.base,
+    color: color || BARK_REFERENCE,
+    color2: color2 || CLOTH_DEFAULT,
+    cloth: kept
+      .filter(triangle => meanY(triangle) < chinY - 0.02)
+      .map(triangle => triangle.map(i => [uv[2 * i], uv[2 * i + 1]])),
+  }
+  extras.push(job)
+}
+
+function faceNormal(points: Vector3[], [a, b, c]: Triangle): Vector3 {
+  const ab = points[b].clone().sub(points[a])
+  return ab.cross(points[c].clone().sub(points[a]))
+}
+
+const middleOf = (points: Vector3[], [a, b, c]: Triangle) =>
+  points[a].clone().add(points[b]).add(points[c]).divideScalar(3)
+
+/** Smooth where corners meet: those closer than a twentieth of a millimetre share a normal. */
+function emitShell(
+  builder: MeshBuilder,
+  world: Vector3[],
+  kept: Triangle[],
+  uv: ArrayLike<number>,
+  { x, y, w, h }: Rect,
+): void {
+  const place = (p: Vector3) => p.toArray().map(n => Math.round(n * 20000)).join()
+  const normals = new Map<string, Vector3>()
+  for (const triangle of kept) {
+    const normal = faceNormal(world, triangle)
+    for (const i of triangle) {
+      const key = place(world[i])
+      const sum = normals.get(key)
+      if (sum) sum.add(normal)
+      else normals.set(key, normal.clone())
+    }
+  }
+  const emitted = new Map<number, number>()
+  for (const i of [...new Set(kept.flat())].sort((a, b) => a - b)) {
+    const normal = normals.get(place(world[i]))!.clone().normalize()
+    const at = [x + min(1, max(0, uv[2 * i])) * w, y + min(1, max(0, uv[2 * i + 1])) * h]
+    emitted.set(i, builder.vertex(world[i], normal, at, ON_HEAD))
+  }
+  for (const [a, b, c] of kept) builder.tri(emitted.get(a)!, emitted.get(b)!, emitted.get(c)!)
+}
+
+// ------------------------------------------------------------------------------- the face under the mask
+
+const SAMPLE = 0.008
+
+/** Everything that the mask has to clear: skin, the hair that lies flat, the beard. */
+export function faceSurfacePoints(
+  { pos, uv, si, count, S }: MeshBuilder,
+  { atlas, parts }: { atlas: Atlas; parts: { head: BodySegment } },
+): Vector3[] {
+  const { head } = parts
+  const found: Vector3[] = []
+  const infront = (t: number, th: number) => t >= -0.08 && t <= 0.98 && abs(th) <= 1.1
+
+  const skin = head.meshPositions ?? []
+  const triangles = head.meshTris ?? []
+  for (let i = 0; i < triangles.length; i += 3) {
+    const [a, b, c] = [skin[triangles[i]], skin[triangles[i + 1]], skin[triangles[i + 2]]]
+    const longest = max(a.distanceTo(b), b.distanceTo(c), c.distanceTo(a))
+    const n = max(1, ceil(longest / SAMPLE))
+    for (let j = 0; j <= n; j++) {
+      for (let k = 0; j + k <= n; k++) {
+        const p = a.clone().multiplyScalar((n - j - k) / n)
+        p.addScaledVector(b, j / n).addScaledVector(c, k / n)
+        const { t, th } = head.project(p)
+        if (infront(t, th)) found.push(p)
+      }
+    }
+  }
+
+  const { beard, hair } = atlas.regions
+  for (let i = 0; i < count; i++) {
+    if (si[4 * i] !== BONE_INDEX.head) continue
+    const inside = ({ x, y, w, h }: Rect) => {
+      const [u, v] = [uv[2 * i] * S, uv[2 * i + 1] * S]
+      return u >= x && u <= x + w && v >= y && v <= y + h
+    }
+    const shaggy = inside(hair)
+    if (!shaggy && !inside(beard)) continue
+    const p = new Vector3().fromArray(pos, 3 * i)
+    const { t, th, r } = head.project(p)
+    if (!infront(t, th)) continue
+    // A thick head of hair lies over the mask's edge, not under it.
+    const limit = abs(th) < 0.7 && t > 0.6 ? 0.025 : 0.012
+    if (!shaggy || r - head.skinR(t, th) <= limit) found.push(p)
+  }
+  return found
+}
+
+// ----------------------------------------------------------------------------------------------- strap
+
+/** From one edge of the shell round the back of the head to the other, over the hair. */
+export function buildMaskStrap(
+  builder: MeshBuilder,
+  { parts, atlas }: BuildContext,
+  world: Vector3[],
+  kept: Triangle[],
+): void {
+  const { head } = parts
+  const ends = [...new Set(kept.flat())]
+    .map(i => ({ point: world[i], ...head.project(world[i]) }))
+    .filter(({ t }) => abs(t - STRAP_T) <= 0.06)
+    .sort((a, b) => b.th - a.th)
+  const left = ends[0]
+  const right = ends[ends.length - 1]
+  if (!left || left.th <= right.th) return
+
+  const table = new Float64Array(BINS)
+  aroundHead(builder, head, (t, theta, r) => {
+    if (abs(t - STRAP_T) <= 0.05) table[binOf(theta)] = max(table[binOf(theta)], r)
+  })
+  const reach = (theta: number) =>
+    max(
+      head.skinR(STRAP_T, theta),
+      ...[theta, theta - BESIDE, theta + BESIDE].map(angle => table[binOf(angle)]),
+    )
+  const from = left.th + 0.35
+  const to = right.th + TAU - 0.35
+  const centre = head.center(STRAP_T)
+  const path = [left.point]
+  for (let k = 0; k <= 12; k++) {
+    const theta = from + ((to - from) * k) / 12
+    path.push(centre.clone().addScaledVector(head.dir(theta), reach(theta) + 0.004))
+  }
+  path.push(right.point)
+
+  const cell = atlas.regions.maskStrap
+  const up = head.axis.clone().multiplyScalar(STRAP_WIDTH / 2)
+  for (let i = 0; i + 1 < path.length; i++) {
+    const outward = path[i].clone().add(path[i + 1]).multiplyScalar(0.5).sub(centre)
+    outward.addScaledVector(head.axis, -outward.dot(head.axis)).normalize()
+    const high = cell.y + (i % 2 === 0 ? 0 : cell.h / 2) + 0.5
+    const low = high + cell.h / 2 - 1
+    const corner = (p: Vector3, side: 1 | -1, x: number) =>
+      builder.vertex(p.clone().addScaledVector(up, side), outward, [x, side > 0 ? high : low], ON_HEAD)
+    const [x0, x1] = [cell.x + 0.5, cell.x + cell.w - 0.5]
+    const a = corner(path[i], -1, x0)
+    const b = corner(path[i + 1], -1, x1)
+    const c = corner(path[i + 1], 1, x1)
+    const d = corner(path[i], 1, x0)
+    builder.quad(a, b, c, d, outward)
+  }
+}
