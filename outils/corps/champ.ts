@@ -119,7 +119,7 @@ export function mannequin(
     const ps = as === 0 ? x : as === 1 ? y : z
     const pu = au === 0 ? x : au === 1 ? y : z
     const pv = av === 0 ? x : av === 1 ? y : z
-    const s = ps < S[0] ? S[0] : ps > S[n - 1] ? S[n - 1] : ps
+    const s = Math.min(S[n - 1], Math.max(S[0], ps))
     let i = 1
     while (i < n - 1 && s > S[i]) i++
     const h = S[i] - S[i - 1]
@@ -196,7 +196,7 @@ export class Argile {
 /** The smaller of two distances, rounded where they are within `k` of each other. */
 export function fonte(a: number, b: number, k: number): number {
   const h = k - Math.abs(a - b)
-  const m = a < b ? a : b
+  const m = Math.min(a, b)
   return h <= 0 || k <= 0 ? m : m - (h * h) / (4 * k)
 }
 

@@ -21,7 +21,7 @@ export function deshabiller(figure: Figure, kind: PartKind, t: number, a: number
   return (r - ajout) / (forme(t, a, 1) - ajout)
 }
 
-const arrondi = (v: number) => Math.round(v * 1e4) / 1e4
+const arrondi = (v: number) => Math.round(v * 1e4) / 1e4 + 0
 
 /** A surface point as the game stores it: axis position, azimuth, radius over the raw ring's. */
 export function coordonnees(

@@ -3,16 +3,7 @@ import type { MeasuredTemplate, PartKind, PartProfile, ProfileRing } from '../..
 import { ARTICULATIONS, type Figure, TAILLES } from './articulations'
 import { type Champ, type P3, portee } from './champ'
 import { deshabiller } from './forme'
-import {
-  centre,
-  direction,
-  matiere,
-  PARTIES,
-  type Repere,
-  rayonA,
-  repere,
-  SYMETRIQUES,
-} from './repere'
+import { centre, direction, matiere, PARTIES, type Repere, rayonA, repere, SYMETRIQUES } from './repere'
 import { type Corps, sculpter } from './sculpture'
 
 const TETE = [-0.16, -0.06, 0.03, 0.1, 0.17, 0.24, 0.3, 0.345, 0.4, 0.46, 0.52, 0.58, 0.66, 0.75, 0.84, 0.92]
@@ -28,7 +19,7 @@ const ETENDUES: Record<PartKind, { male: [number, number]; female: [number, numb
   head: { male: [-0.205, 0.97], female: [-0.205, 0.97], n: 16 },
   torso: { male: [-0.047, 1.1085], female: [-0.081, 1.0943], n: 10 },
   pelvis: { male: [-0.165, 0.99], female: [-0.15, 0.995], n: 6 },
-  upperarm: { male: [-0.075, 1.11], female: [-0.07, 1.1], n: 6 },
+  upperarm: { male: [-0.1, 1.11], female: [-0.095, 1.1], n: 6 },
   forearm: { male: [-0.11, 1.06], female: [-0.1, 1.05], n: 6 },
   hand: { male: [-0.1, 1], female: [-0.1, 1], n: 5 },
   thigh: { male: [-0.19, 1.14], female: [-0.18, 1.13], n: 7 },
@@ -44,11 +35,12 @@ const RELEVES: Array<{ figure: Figure; kind: PartKind; ring: number; k: number; 
   { figure: 'male', kind: 'torso', ring: 6, k: 0, r: 0.07243 },
   { figure: 'male', kind: 'torso', ring: 6, k: 8, r: 0.07243 },
   { figure: 'male', kind: 'torso', ring: 6, k: 3, r: 0.12063 },
+  { figure: 'male', kind: 'torso', ring: 6, k: 4, r: 0.1198 },
   { figure: 'female', kind: 'torso', ring: 6, k: 0, r: 0.06518 },
   { figure: 'female', kind: 'torso', ring: 6, k: 6, r: 0.09685 },
 ]
 
-const arrondi = (v: number) => Math.round(v * 1e5) / 1e5
+const arrondi = (v: number) => Math.round(v * 1e5) / 1e5 + 0
 
 function anneau(corps: Corps, kind: PartKind, rep: Repere, champ: Champ, t: number): ProfileRing {
   const c: [number, number] = [0, 0]
@@ -56,7 +48,8 @@ function anneau(corps: Corps, kind: PartKind, rep: Repere, champ: Champ, t: numb
   const cote = (a: number) => portee(champ, centre(rep, t, c), direction(rep, a) as P3, max)
   // The centre lies half-way between front and back, and half-way between the sides.
   if (kind === 'head') c[0] = MILIEU_TETE[TETE.indexOf(t)] * rep.len
-  const devant = kind === 'torso' && corps.figure === 'female' && Math.abs(t - 0.687) < 0.01 ? 0.0083 * corps.cm : 0
+  const devant =
+    kind === 'torso' && corps.figure === 'female' && Math.abs(t - 0.687) < 0.01 ? 0.0083 * corps.cm : 0
   for (let i = 0; i < 4 && kind !== 'head'; i++) {
     c[0] += (cote(0) - cote(Math.PI)) / 2 - devant
     if (!SYMETRIQUES.has(kind)) c[1] += (cote(Math.PI / 2) - cote(-Math.PI / 2)) / 2
@@ -100,6 +93,10 @@ function gabarit(figure: Figure): MeasuredTemplate {
     }
     for (let k = 1; k < 8; k++) r[16 - k] = r[k]
   }
+  // The shoulders turn down between two rings: room for them to stay square.
+  const [epaule, col] = [parts.torso.rings[7].r as number[], parts.torso.rings[8].r as number[]]
+  for (const k of [4, 12]) epaule[k] = arrondi(epaule[k] * 1.15)
+  for (const k of [3, 4, 5, 11, 12, 13]) col[k] = arrondi(col[k] * 1.3)
   return { height: TAILLES[figure], joints: ARTICULATIONS[figure], parts }
 }
 

@@ -127,16 +127,8 @@ function tendre(raw: MeasuredTemplate, kind: keyof typeof SEMIS, corps: Corps): 
     )
     tris = tris.map(t => t.map(i => vers[i]) as Tri)
   }
-  // Outward is away from the axis.
-  tris = tris.map(t => {
-    const [a, b, d] = t.map(i => points[i])
-    const m = [0, 1, 2].map(i => (a[i] + b[i] + d[i]) / 3) as unknown as P3
-    const [tm] = situer(rep, m, c)
-    const au = centre(rep, tm, c(tm))
-    const n = produit(a, b, d)
-    const sens = n[0] * (m[0] - au[0]) + n[1] * (m[1] - au[1]) + n[2] * (m[2] - au[2])
-    return sens < 0 ? ([t[0], t[2], t[1]] as Tri) : t
-  })
+  // Unrolled and seen from outside, a head stands upright; limbs and hips run downwards.
+  if (rep.axe[1] < 0) tris = tris.map(([a, b, d]) => [a, d, b])
   const groupes = points.map((_, i) => i)
   for (const bout of semis.bouts ?? []) fermer(points, groupes, tris, rep, c, bout)
   if (kind === 'head') oreilles(points, groupes, tris, corps)
@@ -203,24 +195,31 @@ function fermer(
     ([a, b]) => !aretes.some(([d, e]) => d === b && e === a) && situer(rep, points[a], c)[0] < 0.5 === haut,
   )
   const apex = centre(rep, bout.t, c(bout.t))
+  if (bout.couvercle) {
+    const double = new Map(bord.map(([a]) => [a, neuf(points[a])]))
+    bord = bord.map(([a, b]) => [double.get(a)!, double.get(b)!])
+  }
   if (bout.boule) {
-    // The joint has its own shading: the limb's outline stays smooth across it.
-    const double = new Map<number, number>()
-    const dome = new Map<number, number>()
-    for (const [a] of bord) {
-      const p = points[a]
-      const [t] = situer(rep, p, c)
-      const au = centre(rep, t, c(t))
-      double.set(a, neuf(p))
-      dome.set(
-        a,
-        neuf([0, 1, 2].map(i => au[i] + (p[i] - au[i]) * 0.8 + (apex[i] - au[i]) * 0.7) as unknown as P3),
+    // A ball that is as wide as the limb at first, so that a slight bend opens no slit. It has its own shading:
+    // the limb's outline stays smooth across the joint.
+    const anneau = (largeur: number, avance: number) =>
+      new Map(
+        bord.map(([a]) => {
+          const p = points[a]
+          const [t] = situer(rep, p, c)
+          const au = centre(rep, t, c(t))
+          const q = [0, 1, 2].map(i => au[i] + (p[i] - au[i]) * largeur + (apex[i] - au[i]) * avance)
+          return [a, neuf(q as unknown as P3)]
+        }),
       )
+    const rangs = [anneau(1, 0), anneau(0.95, 0.32), anneau(0.66, 0.8)]
+    for (let i = 0; i < 2; i++) {
+      const [u, v] = [rangs[i], rangs[i + 1]]
+      for (const [a, b] of bord) {
+        tris.push([u.get(b)!, u.get(a)!, v.get(a)!], [u.get(b)!, v.get(a)!, v.get(b)!])
+      }
     }
-    for (const [a, b] of bord) {
-      tris.push([double.get(b)!, double.get(a)!, dome.get(a)!], [double.get(b)!, dome.get(a)!, dome.get(b)!])
-    }
-    bord = bord.map(([a, b]) => [dome.get(a)!, dome.get(b)!])
+    bord = bord.map(([a, b]) => [rangs[2].get(a)!, rangs[2].get(b)!])
   }
   const i = neuf(apex)
   for (const [a, b] of bord) tris.push([b, a, i])
@@ -237,12 +236,6 @@ function oreilles(points: P3[], groupes: number[], tris: Tri[], corps: Corps): v
     }
     for (const [a, b, d] of FACETTES_OREILLE) tris.push(s > 0 ? [n + a, n + b, n + d] : [n + a, n + d, n + b])
   }
-}
-
-function produit(a: P3, b: P3, c: P3): P3 {
-  const u = [b[0] - a[0], b[1] - a[1], b[2] - a[2]]
-  const v = [c[0] - a[0], c[1] - a[1], c[2] - a[2]]
-  return [u[1] * v[2] - u[2] * v[1], u[2] * v[0] - u[0] * v[2], u[0] * v[1] - u[1] * v[0]]
 }
 
 const aire = (a: number[], b: number[], c: number[]) =>

@@ -30,7 +30,7 @@ function anneauMain(
 }
 
 const ANNEAUX: Q[][] = [
-  anneauMain(-0.9, 0, 0, 3.35, 2.6, 2.6),
+  anneauMain(-1.5, 0, 0, 3.2, 2.45, 2.45),
   anneauMain(1.6, 0.1, 0, 3.3, 2.05, 2.2),
   [
     // the ball of the thumb fills the palm's upper half
@@ -90,6 +90,9 @@ function facettes(): { q: Q[]; tris: Array<[number, number, number]> } {
     return q.length - n
   }
   const d = tube(ANNEAUX)
+  // a lid inside the sleeve, with corners of its own
+  const l = q.push(...ANNEAUX[0]) - 6
+  for (let j = 1; j < 5; j++) tris.push([l, l + j + 1, l + j])
   const b = q.length
   q.push(...BOUT)
   // fingertips: a low ridge from the index to the little finger
@@ -108,7 +111,7 @@ function facettes(): { q: Q[]; tris: Array<[number, number, number]> } {
 const CADRE = { x0: 34, y0: 31, w: 96, h: 193 }
 /** Where the back and the palm are drawn, in 255ths of the image: fingers to the right, thumb up. */
 const VUES = { dos: [35, 32, 92, 60], paume: [35, 161, 92, 60] } as const
-const LONG = [-1.1, 19.8]
+const LONG = [-1.6, 19.8]
 const LARGE = [-4.7, 7.5]
 
 function uvDe([u, v]: Q, vue: keyof typeof VUES): [number, number] {

@@ -12,6 +12,8 @@ type Graine = readonly [a: number, t: number, dehors?: number, axe?: boolean]
 export interface Bout {
   t: number
   boule?: boolean
+  /** Only a lid, so that one doesn't look into the limb when the joint bends. */
+  couvercle?: boolean
 }
 
 /** Corners of an ear as `sculpture.ts` places them: front top and bottom, three of the rim, two behind. */
@@ -48,19 +50,19 @@ const TETE: Graine[] = [
   // neck
   ...tour(-0.3, 0, 0.7, 1.3, 1.9, 2.5, PI),
   ...tour(-0.03, 0, 0.7, 1.3, 1.9, 2.5, PI),
-  [0, 0.055],
-  [0.9, 0.06],
+  [0, 0.03],
+  [0.9, 0.035],
   // under the jaw, along it, up to its corner
-  [0, 0.108],
-  [0.32, 0.115],
-  [0.78, 0.14],
-  [1.2, 0.185],
+  [0, 0.078],
+  [0.32, 0.086],
+  [0.78, 0.118],
+  [1.2, 0.17],
   [1.5, 0.25],
   [2.1, 0.2],
   [PI, 0.19],
   // chin and mouth
-  [0, 0.165],
-  [0.27, 0.168],
+  [0, 0.145],
+  [0.27, 0.148],
   [0.6, 0.215],
   [0, 0.222],
   [0.33, 0.243],
@@ -118,15 +120,16 @@ const TRONC: Graine[] = [
   [0, 0.56],
   [0.55, 0.54],
   [1, 0.57],
-  [1.57, 0.6],
+  [1.57, 0.58],
   [DOS, 0.5],
   [PI, 0.5],
   [0, 0.72],
   [0.6, 0.7],
   [1.1, 0.74],
   [1.57, 0.72],
-  [1.36, 0.8],
-  [1.78, 0.8],
+  [1.4, 0.79],
+  [1.57, 0.79],
+  [1.76, 0.79],
   [1.96, 0.7],
   [DOS, 0.66],
   [PI, 0.66],
@@ -220,15 +223,16 @@ export const SEMIS = {
   torso: { points: TRONC, rayon: 14, miroir: true },
   pelvis: { points: BASSIN, rayon: 14, miroir: true, bouts: [{ t: 0.99 }] },
   upperarm: {
-    points: anneaux([-0.02, 0.08, 0.26, 0.55, 0.82, 1], SEPT),
+    points: anneaux([-0.045, 0.05, 0.24, 0.55, 0.82, 1], SEPT),
     rayon: 5,
     miroir: false,
-    bouts: [{ t: -0.085 }, { t: 1.11, boule: true }],
+    bouts: [{ t: -0.08 }, { t: 1.11, boule: true }],
   },
   forearm: {
-    points: [...anneaux([0, 0.24, 0.55, 0.8, 0.96], SEPT), ...anneaux([1.05], SEPT, -0.5)],
+    points: [...anneaux([0, 0.24, 0.55, 0.8, 0.95], SEPT), ...anneaux([1.02], SEPT, -0.6)],
     rayon: 4,
     miroir: false,
+    bouts: [{ t: -0.06, couvercle: true }],
   },
   thigh: {
     points: [
@@ -246,5 +250,6 @@ export const SEMIS = {
     points: anneaux([0, 0.14, 0.32, 0.54, 0.8, 1.05], HUIT),
     rayon: 5.5,
     miroir: false,
+    bouts: [{ t: -0.06, couvercle: true }],
   },
 } satisfies Partial<Record<PartKind, Semis>>

@@ -22,8 +22,9 @@ export const TEINTES = {
 } satisfies Record<string, Rgb>
 
 /** Fractions of the picture: the plate, four strips of wood, and the rags below. */
-const PLAQUE = { x: 0, y: 0, w: 204, h: 200 }
-const BANDES = { x: 206, y: 0, w: 12, h: 200 }
+const PLAQUE = { x: 0, y: 0, w: 180, h: 200 }
+const BANDES = { x: 182, y: 0, w: 12, h: 200 }
+const CORNE = { x: 230, y: 0, w: 26, h: 200 }
 const LOQUES = { x: 0, y: 202, w: 256, h: 54 }
 export const NOMBRE_LOQUES = 8
 
@@ -42,6 +43,8 @@ export const surPlaque =
 /** Row 0 is the root. */
 export const surBande = (bande: Bande) => (u: number, v: number) =>
   dans(BANDES.x + ORDRE.indexOf(bande) * BANDES.w, BANDES.y, BANDES.w, BANDES.h, u, v)
+/** A beak's own piece of horn, from brow to throat. */
+export const surCorne = (u: number, v: number) => dans(CORNE.x, CORNE.y, CORNE.w, CORNE.h, u, v)
 export const surLoque = (n: number) => (u: number, v: number) => {
   const w = LOQUES.w / NOMBRE_LOQUES
   return dans(LOQUES.x + (n % NOMBRE_LOQUES) * w, LOQUES.y, w, LOQUES.h, u, v)
@@ -86,12 +89,12 @@ function bruit(graine: number): Bord {
 
 /** Dashes that run around the trunk: few long ones, many short. */
 function lenticelles(g: Generator, [x0, y1, x1, y0]: Peinture['cadre']): Bord {
-  const tirets = Array.from({ length: round((x1 - x0) * (y1 - y0) * 0.42) }, () => ({
+  const tirets = Array.from({ length: round((x1 - x0) * (y1 - y0) * 0.24) }, () => ({
     x: uniform(g, x0, x1),
     y: uniform(g, y0, y1),
-    long: 0.18 + 1.5 * g() ** 3,
-    gros: uniform(g, 0.07, 0.15),
-    noir: uniform(g, 0.35, 0.9),
+    long: 0.16 + 1.7 * g() ** 4,
+    gros: uniform(g, 0.07, 0.14),
+    noir: uniform(g, 0.15, 0.75),
   }))
   return (x, y) => {
     let force = 0
@@ -103,6 +106,27 @@ function lenticelles(g: Generator, [x0, y1, x1, y0]: Peinture['cadre']): Bord {
   }
 }
 
+/** Scoops of a gouge: bright where one ends, dark where it went in. −1 to 1. */
+function copeaux(graine: number): Bord {
+  const alea = (i: number, j: number, k: number) => {
+    const h = sin(i * 12.9898 + j * 78.233 + k * 37.719 + graine) * 43758.5453
+    return h - floor(h)
+  }
+  return (x, y) => {
+    const [u, v] = [x / 0.85, y / 1.9]
+    let proche = Infinity
+    let haut = 0
+    for (let j = floor(v) - 1; j <= floor(v) + 1; j++) {
+      for (let i = floor(u) - 1; i <= floor(u) + 1; i++) {
+        const [du, dv] = [u - i - alea(i, j, 1), v - j - alea(i, j, 2)]
+        const d = du * du + dv * dv
+        if (d < proche) [proche, haut] = [d, -dv - 0.4 * du]
+      }
+    }
+    return clamp(haut * 1.7, -1, 1)
+  }
+}
+
 /** Indices into the palette of the whole picture. */
 export function peindre(nom: string, peinture: Peinture): { tex: Uint8Array; pal: number[] } {
   const { cadre, relief, trou, bois, suie, traits, fond = TEINTES.ecorce } = peinture
@@ -111,8 +135,8 @@ export function peindre(nom: string, peinture: Peinture): { tex: Uint8Array; pal
   const large = bruit(floor(g() * 1000))
   const fin = bruit(floor(g() * 1000))
   const dashes = lenticelles(g, cadre)
+  const entaille = copeaux(g() * 1000)
   const [x0, y1, x1, y0] = cadre
-  const parPixel = (x1 - x0) / PLAQUE.w
 
   for (let r = 0; r < PLAQUE.h; r++) {
     for (let c = 0; c < PLAQUE.w; c++) {
@@ -122,23 +146,24 @@ export function peindre(nom: string, peinture: Peinture): { tex: Uint8Array; pal
       // Bark: cream, going pink where a layer has come off, grey where it is old.
       let teinte = meler(fond, TEINTES.rose, smoothstep(0.15, 0.75, nuage))
       teinte = meler(teinte, TEINTES.gris, smoothstep(0.1, 0.8, -nuage) * 0.7)
-      const tiret = dashes(x, y)
-      const coupe = saturate(bois(x, y))
-      teinte = meler(teinte, TEINTES.suie, tiret * (1 - coupe))
-      // Wood: strokes of a knife, as long as a thumb is broad.
-      const entaille = fin(x * 2.4 + 0.6 * sin(y * 1.3), y * 0.9)
-      const chair = fois(TEINTES.bois, 0.92 + 0.2 * entaille + (entaille > 0.35 ? 0.12 : 0))
-      teinte = meler(teinte, chair, smoothstep(0.35, 0.5, coupe))
-      if (coupe > 0.3 && coupe < 0.42) teinte = fois(teinte, 0.62)
-
-      // Light from above, and dark where hollows lie.
+      // A knife goes through the white into the tan: slopes are cut, what stands high keeps its skin.
       const e = 0.22
       const dx = (relief(x + e, y) - relief(x - e, y)) / (2 * e)
       const dy = (relief(x, y + e) - relief(x, y - e)) / (2 * e)
+      const pente = hypot(dx, dy)
+      const coupe = max(saturate(bois(x, y)), 0.8 * smoothstep(0.45, 1.15, pente + 0.3 * nuage))
+      teinte = meler(teinte, TEINTES.suie, dashes(x, y) * (1 - smoothstep(0.2, 0.5, coupe)))
+      const copeau = entaille(x, y)
+      const chair = fois(meler(TEINTES.rose, TEINTES.bois, coupe), 0.98 + 0.1 * fin(x * 5, y * 0.9))
+      teinte = meler(teinte, chair, smoothstep(0.3, 0.42, coupe))
+      if (coupe > 0.27 && coupe < 0.34) teinte = fois(teinte, 0.74)
+      teinte = fois(teinte, 1 + copeau * (0.07 + 0.2 * smoothstep(0.25, 0.5, coupe)))
+
+      // Light from above, and dark where hollows lie.
       const jour = (0.12 * dx - 0.62 * dy + 0.78) / hypot(1, dx, dy) / 0.78
       const autour =
         (relief(x + 1, y) + relief(x - 1, y) + relief(x, y + 1) + relief(x, y - 1)) / 4 - relief(x, y)
-      teinte = fois(teinte, clamp(0.35 + 0.65 * jour, 0.4, 1.18) * clamp(1 - 0.5 * autour, 0.45, 1.08))
+      teinte = fois(teinte, clamp(0.35 + 0.65 * jour, 0.58, 1.18) * clamp(1 - 0.42 * autour, 0.55, 1.08))
 
       for (const { points, large: l, teinte: t, force = 0.9 } of traits) {
         const d = distance(points, x, y)
@@ -146,10 +171,11 @@ export function peindre(nom: string, peinture: Peinture): { tex: Uint8Array; pal
         if (d < l / 2 + sec * l) teinte = meler(teinte, t, force * (fin(x * 7, y * 7) > 0.62 ? 0.5 : 1))
       }
       const feu = saturate(suie(x, y) + 0.25 * fin(x * 1.6, y * 1.6) * suie(x, y))
-      teinte = meler(teinte, meler(TEINTES.suie, TEINTES.noir, 0.5), smoothstep(0.25, 0.85, feu) * 0.95)
+      const charbon = fois(TEINTES.suie, 0.75 + 0.35 * copeau + 0.3 * fin(x * 0.7, y * 4))
+      teinte = meler(teinte, charbon, smoothstep(0.25, 0.85, feu) * 0.95)
       const vide = trou(x, y)
       teinte = meler(teinte, TEINTES.brun, 0.75 * smoothstep(-0.45, 0, vide) * (vide < 0 ? 1 : 0))
-      if (vide > parPixel) teinte = meler(TEINTES.brun, TEINTES.noir, smoothstep(0, 0.3, vide) * 0.6 + 0.4)
+      if (vide >= 0) teinte = meler(TEINTES.brun, TEINTES.noir, smoothstep(0, 0.3, vide) * 0.6 + 0.4)
       image[(PLAQUE.y + r) * COTE + PLAQUE.x + c] = teinte
     }
   }
@@ -166,8 +192,8 @@ export function peindre(nom: string, peinture: Peinture): { tex: Uint8Array; pal
         let t: Rgb = TEINTES.bois
         if (bande === 'ecorce') {
           t = fond
-          const tiret = fin(n + floor(u * 3) * 3.7, v * 34)
-          if (tiret > 0.5) k *= 0.35
+          const tiret = fin(n + floor(u * 2) * 3.7, v * 26)
+          if (tiret > 0.62) k *= 0.45
         } else if (bande === 'brule') {
           t = meler(TEINTES.brun, TEINTES.noir, saturate(0.35 + 0.6 * v))
         } else if (bande === 'os') {
@@ -176,6 +202,22 @@ export function peindre(nom: string, peinture: Peinture): { tex: Uint8Array; pal
         k *= lerp(0.62, 1, smoothstep(0, 0.12, v))
         image[(BANDES.y + r) * COTE + BANDES.x + n * BANDES.w + c] = fois(t, k)
       }
+    }
+  }
+
+  // Horn: polished along its ridge, ringed where it grew, black from the point back to the throat.
+  for (let r = 0; r < CORNE.h; r++) {
+    for (let c = 0; c < CORNE.w; c++) {
+      const [u, v] = [abs((c + 0.5) / CORNE.w - 0.5) * 2, r / CORNE.h]
+      let t = meler(TEINTES.gris, TEINTES.ecorce, smoothstep(0, 0.5, v))
+      t = meler(t, TEINTES.bois, 0.5 * smoothstep(0.25, 0.7, u))
+      t = meler(t, TEINTES.brun, 0.8 * smoothstep(0.66, 0.9, u))
+      const anneau = sin(v * 95 + 5 * u + 2 * fin(u * 3, v * 12))
+      t = fois(t, (anneau > 0.55 ? 0.84 : 1) * (1.06 - 0.35 * u) * (c > CORNE.w / 2 ? 0.9 : 1))
+      const dessous = smoothstep(0.55, 0.6, v + 0.02 * fin(u * 6, 3))
+      t = meler(t, fois(TEINTES.suie, 1.1 - 0.4 * u), 0.92 * dessous)
+      if (hypot((u - 0.46) / 0.16, (v - 0.17) / 0.035) < 1) t = TEINTES.noir
+      image[(CORNE.y + r) * COTE + CORNE.x + c] = t
     }
   }
 

@@ -211,18 +211,22 @@ export interface Eclat {
   courbe?: number
   /** Width of the end as a share of the root's: 0 is a point. */
   bout?: number
+  /** Widest in its middle, like an ear. */
+  feuille?: boolean
 }
+
+const FEUILLE = [0.45, 0.95, 1, 0.66, 0]
 
 /** A splinter, a shingle, a twig: two slopes and a ridge. */
 export function eclat(e: Eclat, uv: (u: number, v: number) => Uv): Maille {
-  const { pied, vers, long, large, fort, penche = 0, courbe = 0, bout = 0 } = e
-  const pas = 3
+  const { pied, vers, long, large, fort, penche = 0, courbe = 0, bout = 0, feuille } = e
+  const pas = feuille ? 4 : 3
   let [x, y, z] = pied
   const rangs: P3[][] = []
   for (let i = 0; i <= pas; i++) {
     const a = ((vers + (courbe * i) / pas) * Math.PI) / 180
     const [dx, dy] = [Math.sin(a), Math.cos(a)]
-    const demi = (large / 2) * lerp(1, bout, (i / pas) ** 1.4)
+    const demi = (large / 2) * (feuille ? FEUILLE[i] : lerp(1, bout, (i / pas) ** 1.4))
     const arete = fort * lerp(1, max(bout, 0.15), i / pas)
     const mince = i === pas && bout === 0
     rangs.push([

@@ -30,6 +30,14 @@ export const LONG = {
   pump: { dip: -0.05, back: 0.012 },
 }
 
+/** The left hand under a fore-end: it carries the gun and leaves the line of sight free. */
+export const FORE_HOLD: HandHold = {
+  palm: [-0.85, 0.5, 0],
+  fingers: [-0.55, -0.35, 0.75],
+  depth: 0.034,
+  reach: 0.04,
+}
+
 const UP = new Vector3(0, 1, 0)
 const DOWN = new Vector3(0, -1, 0)
 const AXE_X = new Vector3(1, 0, 0)

@@ -19,12 +19,12 @@ import { normalizeSpec } from '../characters/spec'
 import type { Character } from '../characters/types'
 import { ramp, saturate } from '../shared/maths'
 import type { Planche } from '../shared/planche-types'
-import { AimRig, handOn, invert } from './aim'
+import { AimRig, FORE_HOLD, handOn, invert } from './aim'
 import { buildRifle } from './carabine'
 import { buildShotgun } from './fusil'
 import { buildBeretta } from './pistolet'
 import { Sling } from './sling'
-import type { GunModel, HandFrame, Triple } from './types'
+import type { GunModel, HandFrame } from './types'
 
 const GUNS = { pistolet: buildBeretta, fusil: buildShotgun, carabine: buildRifle }
 
@@ -70,10 +70,6 @@ function frame(pos: number[], barrel: number[], up: number[]): HandFrame {
 }
 const PISTOL_GRIP = frame([0.026, -0.058, 0.004], [0, -1, 0.18], [0, 0.18, 1])
 const LONG_GRIP = frame([0.03, -0.06, 0], [0, -1, 0.42], [0, 0.42, 1])
-const FORE_HAND = { palm: [-0.5, 0.86, 0], fingers: [-0.45, 0.1, 0.9], depth: 0.034, reach: 0.04 } as const
-const triple = (q: URLSearchParams, name: string, otherwise: Triple) =>
-  (q.get(name)?.split(',').map(Number) as unknown as Triple) ?? otherwise
-
 /** Dada, or somebody else of the game by file name. */
 async function somebody(q: URLSearchParams): Promise<Character> {
   const qui = q.get('qui') ?? 'players/Dada_KZV-HRNWS3'
@@ -112,18 +108,11 @@ function drawLongGun(man: Character, q: URLSearchParams, target: Vector3) {
   const gun = rifle ? other : shotgun
   const mount = mounts[rifle ? 1 : 0]
   const shift = new Vector3(0, 0, rifle ? -0.04 : -0.06)
-  const support = handOn('L', gun.support.clone().add(shift), {
-    ...FORE_HAND,
-    palm: triple(q, 'paume', FORE_HAND.palm),
-    fingers: triple(q, 'doigts', FORE_HAND.fingers),
-    depth: number(q, 'depth', FORE_HAND.depth),
-    reach: number(q, 'reach', FORE_HAND.reach),
-  })
+  const support = handOn('L', gun.support.clone().add(shift), FORE_HOLD)
   const grip = invert(LONG_GRIP)
   const held = mount.hand === 'R' ? grip : support
   const hold = mount.hand === 'R' ? new Vector3() : gun.support.clone().add(shift)
   const rig = new AimRig(man)
-  rig.curl.L = number(q, 'curl', -1)
   const sh = number(q, 'sh', 1)
   return (t: number) => {
     man.root.updateMatrixWorld(true)
@@ -221,18 +210,6 @@ export default {
       const camera = new PerspectiveCamera(58, 16 / 9, 0.02, 50)
       camera.position.copy(man.bones.head.localToWorld(new Vector3(0, 0.2, 0.12)))
       camera.lookAt(target.x, target.y - 0.45, target.z)
-      if (q.has('main')) {
-        const hand = man.bones[`hand.${q.get('main')}`].getWorldPosition(new Vector3())
-        const a = (number(q, 'autour', 0) * Math.PI) / 180
-        camera.position
-          .copy(hand)
-          .add(new Vector3(Math.sin(a) * 0.5, number(q, 'haut', 0.15), Math.cos(a) * 0.5))
-        camera.lookAt(hand.x, hand.y, hand.z + 0.05)
-        camera.fov = 40
-        lamp.position.copy(camera.position).add(new Vector3(0, 1, 0))
-        lamp.target = man.root
-        scene.background = new Color('#888')
-      }
       return { scene, camera }
     },
   },

@@ -112,6 +112,8 @@ export class Sling {
   /** By cell the z of what lies furthest back; infinite where nothing is. */
   readonly grid = new Float32Array(COLUMNS * ROWS).fill(Infinity)
   readonly mounts: SlingMount[] = []
+  /** The same, each cell with its neighbours. */
+  private readonly near = new Float32Array(COLUMNS * ROWS).fill(Infinity)
   private readonly names: string[]
 
   constructor(readonly dada: Character) {
@@ -153,21 +155,22 @@ export class Sling {
     return i < 0 || j < 0 || i >= COLUMNS || j >= ROWS ? -1 : j * COLUMNS + i
   }
 
-  /** Depth of the back around a point. */
+  /** Depth of the back within a centimetre of a point. */
   back(x: number, y: number): number {
-    let z = Infinity
-    for (let i = -1; i <= 1; i++) {
-      for (let j = -1; j <= 1; j++) {
-        const cell = this.cell(x + i * BACK_CELL, y + j * BACK_CELL)
-        if (cell >= 0) z = Math.min(z, this.grid[cell])
-      }
-    }
-    return z
+    const cell = this.cell(x, y)
+    return cell < 0 ? Infinity : this.near[cell]
   }
 
   private lower(x: number, y: number, z: number): void {
     const cell = this.cell(x, y)
-    if (cell >= 0) this.grid[cell] = Math.min(this.grid[cell], z)
+    if (cell < 0 || z >= this.grid[cell]) return
+    this.grid[cell] = z
+    for (let i = -1; i <= 1; i++) {
+      for (let j = -1; j <= 1; j++) {
+        const around = this.cell(x + i * BACK_CELL, y + j * BACK_CELL)
+        if (around >= 0) this.near[around] = Math.min(this.near[around], z)
+      }
+    }
   }
 
   /** The bone that moves a vertex most. */
@@ -404,19 +407,19 @@ export class SlingMount {
     for (let v = 0; v < position.count; v++) {
       if (sling.keep(sling.boneOf(v), position.getY(v))) kept.push(v)
     }
+    const skin = Float32Array.from(kept.flatMap(v => [position.getX(v), position.getY(v), position.getZ(v)]))
     const strap = geometry.attributes.position.array
     const nearest = Array.from({ length: strap.length / 3 }, (_, i) => {
-      const far = (v: number) =>
-        (position.getX(v) - strap[3 * i]) ** 2 +
-        (position.getY(v) - strap[3 * i + 1]) ** 2 +
-        (position.getZ(v) - strap[3 * i + 2]) ** 2
-      let best = kept[0]
+      const [x, y, z] = [strap[3 * i], strap[3 * i + 1], strap[3 * i + 2]]
+      let best = 0
       let least = Infinity
-      for (const v of kept) {
-        const d = far(v)
-        if (d < least) [least, best] = [d, v]
+      for (let k = 0; k < skin.length; k += 3) {
+        const d = (skin[k] - x) ** 2 + (skin[k + 1] - y) ** 2 + (skin[k + 2] - z) ** 2
+        if (d >= least) continue
+        least = d
+        best = k / 3
       }
-      return best
+      return kept[best]
     })
     const bones: number[] = []
     const weights: number[] = []

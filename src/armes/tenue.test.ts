@@ -2,7 +2,7 @@ import { Group, Matrix4, Quaternion, Vector3 } from 'three'
 import { beforeEach, describe, expect, it } from 'vitest'
 import type { Character } from '../characters/types'
 import { makeMannequin } from '../wounds/mannequin'
-import { AimRig, gunLook, handOn, invert, LONG } from './aim'
+import { AimRig, FORE_HOLD, gunLook, handOn, invert, LONG } from './aim'
 import { buildRifle } from './carabine'
 import { buildShotgun } from './fusil'
 import { buildBeretta } from './pistolet'
@@ -67,9 +67,8 @@ function withPistol() {
   )
   man.bones['hand.R'].add(gun.root)
   man.root.updateMatrixWorld(true)
-  return { gun, rig: new AimRig(man, gun, handOn('L', new Vector3(0, 0.02, 0), HOLD)) }
+  return { gun, rig: new AimRig(man, gun, handOn('L', new Vector3(0, 0.02, 0), FORE_HOLD)) }
 }
-const HOLD = { palm: [-0.5, 0.86, 0], fingers: [-0.45, 0.1, 0.9], depth: 0.034, reach: 0.04 } as const
 
 describe('pistol', () => {
   it.each([
@@ -185,7 +184,7 @@ describe('long guns', () => {
     const { pocket } = LONG
     expect(butt.distanceTo(shoulder)).toBeCloseTo(Math.hypot(pocket.in, pocket.down, pocket.fwd), 4)
 
-    const support = handOn('L', gun.support.clone().add(new Vector3(0, 0, -0.06)), HOLD)
+    const support = handOn('L', gun.support.clone().add(new Vector3(0, 0, -0.06)), FORE_HOLD)
     rig.hold(gun, pose.q, pose.p, { pole: pose.poleR, other: support, otherPole: pose.poleL, two: 1 })
     expect(rig.miss.R).toBeLessThan(0.001)
     expect(rig.miss.L).toBeLessThan(0.03)

@@ -1,10 +1,11 @@
 // What stands or lies around the neck: collars, and the hood on the back of a hoodie.
 import { Vector3 } from 'three'
 import { TAU } from '../shared/maths'
+import { rayTriangle } from './hat-kit'
 import { backness } from './hat-line'
 import { emitGrid, emitStrip, emitTube } from './mesh-builder'
 import { BONE_INDEX } from './rig'
-import type { BuildContext, CollarExtra, MeshBuilder, PaintJob, SkinWeights } from './types'
+import type { BodySegment, BuildContext, CollarExtra, MeshBuilder, PaintJob, SkinWeights } from './types'
 
 interface CollarStyle {
   /** Height along the head's axis of its lower and upper edge: the neck joint is 0. */
@@ -20,12 +21,15 @@ export const COLLAR_STYLES = new Map<string, CollarStyle>([
   ['lapel', { t: [-0.08, 0.04], off: [0.014, 0.04], gap: 0.62 }],
   ['coat', { t: [-0.06, 0.1], off: [0.02, 0.045], gap: 0.4 }],
 ])
+const { min } = Math
 const CLOTH = 0.004
+const LONGEST_GAP = 0.06
+const DOWN = new Vector3(0, -1, 0)
 const ON_SPINE: SkinWeights = [[BONE_INDEX.spine, 1]]
 
 export function buildCollar(
   builder: MeshBuilder,
-  { atlas, detail, parts: { head } }: BuildContext,
+  { atlas, detail, parts: { head, torso } }: BuildContext,
   { type, mat }: CollarExtra,
   extras: PaintJob[],
 ): void {
@@ -37,16 +41,43 @@ export function buildCollar(
     { length: detail.extra + 1 },
     (_, i) => gap + ((TAU - 2 * gap) * i) / detail.extra,
   )
+  const weights = () => ON_SPINE
   const outward = azimuths.map(a => head.dir(a))
-  const rows = t.map((height, k) => azimuths.map(a => head.point(height, a, { extra: off[k] })))
+  // The upper edge goes round the neck, not round the jaw above it.
+  const neck = azimuths.map((a, i) => head.point(t[0], a).sub(head.center(t[0])).dot(outward[i]))
+  const rows = t.map((height, k) =>
+    azimuths.map((a, i) => {
+      const centre = head.center(height)
+      const skin = head.point(height, a).sub(centre).dot(outward[i])
+      return centre.addScaledVector(outward[i], min(skin, neck[i]) + off[k])
+    }),
+  )
+  // Long necks leave a gap between the collar and the garment that it is sewn to.
+  for (const p of rows[0]) p.y -= min(LONGEST_GAP, gapBelow(torso, p))
   const inside = rows.map(row => row.map((p, i) => p.clone().addScaledVector(outward[i], -CLOTH)))
 
-  const weights = () => ON_SPINE
   const facing = (_: number, column: number) => outward[column]
   emitGrid(builder, { rows, rect, weights, outward: facing })
   emitGrid(builder, { rows: inside, rect, weights, outward: facing, flip: true })
   emitStrip(builder, rows[1], inside[1], rect, weights, new Vector3(0, 1, 0))
+  for (const [column, side] of [
+    [0, -1],
+    [detail.extra, 1],
+  ]) {
+    const edge = (of: Vector3[][]) => of.map(row => row[column])
+    emitStrip(builder, edge(rows), edge(inside), rect, weights, new Vector3(side, 0, 0.4))
+  }
   extras.push({ kind: 'fabric', rect, mat, circ: 0.4, len: 0.05 })
+}
+
+/** How far a point must sink to lie in the part's surface; 0 when it does, or when there is nothing below. */
+function gapBelow({ meshPositions: p = [], meshTris = [] }: BodySegment, from: Vector3): number {
+  let nearest = Infinity
+  for (let i = 0; i < meshTris.length; i += 3) {
+    const d = rayTriangle(from, DOWN, p[meshTris[i]], p[meshTris[i + 1]], p[meshTris[i + 2]])
+    if (d > 0) nearest = min(nearest, d + CLOTH)
+  }
+  return nearest === Infinity ? 0 : nearest
 }
 
 /** Rolled up behind the neck, thickest at the back. */

@@ -26,7 +26,11 @@ export const buildGlasses: BuildStep = (builder, { atlas, parts: { head }, spec 
   const temple = abs(skin(eyeT, PI / 2).dot(head.o))
   let face = 0
   for (const dt of [-0.07, -0.04, -0.01, 0.02, 0.05, 0.08]) {
-    for (let k = -7; k <= 7; k++) face = max(face, skin(eyeT + dt, 0.1 * k).dot(head.f))
+    for (let k = -7; k <= 7; k++) {
+      // Below the bridge the nose passes between the lenses.
+      if (dt < 0 && abs(k) < 2) continue
+      face = max(face, skin(eyeT + dt, 0.1 * k).dot(head.f))
+    }
   }
   const width = 1.25 * eye
   const height = 0.62 * width

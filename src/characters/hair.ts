@@ -1,7 +1,7 @@
 // Hair: a shell that is thick on the crown and thin at the hairline, from which long styles fall over neck,
 // shoulders and back. What stands out of it (locks, tails, tufts) is in `hair-parts.ts`.
 import { Vector3 } from 'three'
-import { smoothstep, TAU } from '../shared/maths'
+import { angleDelta, smoothstep, TAU } from '../shared/maths'
 import { PART_COLORS } from './atlas'
 import { FALL, hangStrands, type Strand } from './hair-falls'
 import { buildBun, buildCrest, buildLocks, buildPonytail, buildTufts } from './hair-parts'
@@ -9,9 +9,9 @@ import { easedLookup, HAIR_STYLES, hairThickness } from './hair-styles'
 import { backness, flattenUnderHat, headColumn } from './hat-line'
 import { emitGrid, emitStrip } from './mesh-builder'
 import { BONE_INDEX } from './rig'
-import type { BuildStep, SkinWeights } from './types'
+import type { BodySegment, BuildStep, SkinWeights } from './types'
 
-const { cos, max, PI, sin } = Math
+const { abs, cos, max, min, PI, sin } = Math
 
 /** The last row on the scalp: the hairline. */
 const HAIRLINE = 7
@@ -40,6 +40,7 @@ export const buildHair: BuildStep = (builder, context, extras) => {
   const inner: Vector3[][] = Array.from({ length: rows }, () => [])
   const strands: Strand[] = []
   const falling: boolean[] = []
+  const overEars = earCover(head)
 
   for (let j = 0; j < d; j++) {
     const theta = PI + (TAU * j) / d
@@ -62,7 +63,9 @@ export const buildHair: BuildStep = (builder, context, extras) => {
       const direction = column.dir(phi)
       const scalp = column.distAt(phi)
       const on = (distance: number) => c.clone().addScaledVector(direction, distance)
-      thickness = flattenUnderHat(spec, thickness, head.project(on(scalp)).t, theta)
+      const { t } = head.project(on(scalp))
+      thickness = flattenUnderHat(spec, thickness, t, theta)
+      if (falling[j]) thickness = max(thickness, overEars(t, theta, TAU / d))
       outer[r].push(on(scalp + thickness))
       inner[r].push(on(scalp + max(0.0015, thickness - 0.006)))
     }
@@ -74,6 +77,13 @@ export const buildHair: BuildStep = (builder, context, extras) => {
     if (falling[j] || !fall) {
       strands.push({ j, theta, a, start, length: hangs * head.len * (1 + jag * zig), column })
     }
+  }
+
+  // Columns differ in thickness, but there is only one crown.
+  for (const [crown, ...rest] of [outer[0], inner[0]]) {
+    for (const p of rest) crown.add(p)
+    crown.divideScalar(d)
+    for (const p of rest) p.copy(crown)
   }
 
   if (fall) {
@@ -95,10 +105,8 @@ export const buildHair: BuildStep = (builder, context, extras) => {
   const weights = (row: number, column: number): SkinWeights =>
     row > HAIRLINE && falling[column % d] ? hangingWeights((row - HAIRLINE) / FALL) : ON_HEAD
   const sheet = { closed: true, rect: hair, weights, color: PART_COLORS.hair }
-  const outward = (points: Vector3[][]) => (row: number, column: number) =>
-    row === 0 ? head.axis : points[row][column].clone().sub(c)
-  emitGrid(builder, { ...sheet, rows: outer, outward: outward(outer) })
-  emitGrid(builder, { ...sheet, rows: inner, outward: outward(inner), flip: true })
+  emitGrid(builder, { ...sheet, rows: outer, outward: facing(outer, c) })
+  emitGrid(builder, { ...sheet, rows: inner, outward: facing(inner, c), flip: true })
   const last = rows - 1
   const down = head.axis.clone().negate()
   emitStrip(builder, outer[last], inner[last], hair, i => weights(last, i), down, PART_COLORS.hair)
@@ -123,4 +131,31 @@ function hangingWeights(s: number): SkinWeights {
         [HAIR_1, 2 - 2 * s],
         [HAIR_2, 2 * s - 1],
       ]
+}
+
+/**
+ * Away from the inside of the sheet, cell by cell: where a short strand meets a long one, the sheet is so
+ * twisted that the way from the head's middle doesn't tell its two sides apart.
+ */
+function facing(rows: Vector3[][], c: Vector3): (row: number, column: number) => Vector3 {
+  return (row, column) => {
+    const [i, j] = [min(row, rows.length - 2), min(column, rows[0].length - 2)]
+    const falling = new Vector3().subVectors(rows[i + 1][j + 1], rows[i][j])
+    const rising = new Vector3().subVectors(rows[i][j + 1], rows[i + 1][j])
+    const out = falling.cross(rising)
+    return out.lengthSq() > 1e-12 ? out : out.subVectors(rows[row][column], c)
+  }
+}
+
+/** How far hair must stand off the skull to hide the ears, at a height and an azimuth; `step`: between columns. */
+function earCover(head: BodySegment): (t: number, theta: number, step: number) => number {
+  const ears = (head.meshPositions ?? [])
+    .map(p => head.project(p))
+    .map(({ t, th, r }) => ({ t, th, out: r - head.skinR(t, th) }))
+    .filter(({ th, out }) => abs(sin(th)) > 0.7 && out > 0.004)
+  return (t, theta, step) =>
+    ears.reduce((cover, ear) => {
+      if (abs(angleDelta(theta, ear.th)) >= step) return cover
+      return max(cover, (ear.out + 0.004) * smoothstep(0.16, 0.06, abs(t - ear.t)))
+    }, 0)
 }

@@ -26,6 +26,9 @@ const BIOHAZARD_GEOMETRY = {
   slot: 0.89,
 }
 
+/** Pixels. */
+const SMALL = 20
+
 const { ceil, floor, max, min, round } = Math
 const ARMS = [0, TAU / 3, (2 * TAU) / 3]
 
@@ -77,6 +80,12 @@ export function biohazardSymbol(
     ctx.fillRect(-slot, -(ic - irad + 0.5), 2 * slot, ic - irad + 0.5)
     ctx.restore()
   }
+  // Printed twice where it would come out grey.
+  if (canvas.width < SMALL) {
+    ctx.setTransform(1, 0, 0, 1, 0, 0)
+    ctx.globalCompositeOperation = 'source-over'
+    ctx.drawImage(canvas, 0, 0)
+  }
   return canvas
 }
 
@@ -118,12 +127,15 @@ export function stencilDigits(text: string, height: number, widthScale = 0.7): H
   const { canvas, ctx } = canvas2d(digits ? max(1, ceil(units * wide)) : 1, max(1, ceil(height)))
   ctx.fillStyle = HAZARD_INK
   for (const [i, digit] of [...digits].entries()) {
-    const left = i * CELL.advance
-    // Whole pixels: at the size of a chest every bar is hardly wider than one.
+    // Whole pixels: on a chest every bar is hardly wider than one, and the digits must not touch.
+    const left = round(i * CELL.advance * wide)
+    const next = round((i + 1) * CELL.advance * wide)
+    const cell = max(3, next - left - max(1, round((CELL.advance - CELL.width) * wide)))
+    const across = cell / CELL.width
     const bar = (x: number, y: number, w: number, h: number) => {
-      const [from, top] = [round((left + x) * wide), round(y * tall)]
-      const [to, bottom] = [round((left + x + w) * wide), round((y + h) * tall)]
-      ctx.fillRect(from, top, max(1, to - from), max(1, bottom - top))
+      const top = round(y * tall)
+      const rows = max(1, round((y + h) * tall) - top)
+      ctx.fillRect(left + round(x * across), top, max(1, round(w * across)), rows)
     }
     const [segments, bridged] = DIGIT_GLYPHS[Number(digit)]
     for (const name of segments as Iterable<keyof typeof DIGIT_SEGMENTS>) {

@@ -136,7 +136,11 @@ export function buildBarkMask(builder: MeshBuilder, context: BuildContext, extra
   const shell = shellOf(positions, kept)
   limitDepth(shell)
   const face = faceSurfacePoints(builder, context).map(frame.loc)
-  fitMaskDepth(shell, face)
+  // The throat lies far behind the chin: it would draw the mask's lower edge and the rags into the chest.
+  fitMaskDepth(
+    shell,
+    face.filter(p => p.y >= -chinDrop),
+  )
   liftOverFace(shell, face)
   pushOffFace(shell, face)
   const world = positions.map(({ x, y, z }) => frame.glob(x, y, z))
@@ -149,7 +153,12 @@ export function buildBarkMask(builder: MeshBuilder, context: BuildContext, extra
     return line === null || t <= line - margin
   })
 
-  emitShell(builder, world, kept, uv, atlas.regions.mask)
+  // What stands out past the head is seen from behind, too.
+  const beside = kept.filter(triangle => {
+    const { x, y } = middleOf(positions, triangle)
+    return abs(x) > 0.4 * headWidth || y < -chinDrop || y > 0.35 * head.len
+  })
+  emitShell(builder, world, kept, beside, uv, atlas.regions.mask)
 
   // A dark second skin behind eyes and mouth.
   const dark = rectPoint(atlas.regions.maskStrap, 0.5, 0.02)
@@ -192,11 +201,15 @@ function faceNormal(points: Vector3[], [a, b, c]: Triangle): Vector3 {
 const middleOf = (points: Vector3[], [a, b, c]: Triangle) =>
   points[a].clone().add(points[b]).add(points[c]).divideScalar(3)
 
+/** Thickness of the bark where its inside shows. */
+const THICK = 0.002
+
 /** Smooth where corners meet: those closer than a twentieth of a millimetre share a normal. */
 function emitShell(
   builder: MeshBuilder,
   world: Vector3[],
   kept: Triangle[],
+  backs: Triangle[],
   uv: ArrayLike<number>,
   { x, y, w, h }: Rect,
 ): void {
@@ -211,13 +224,22 @@ function emitShell(
       else normals.set(key, normal.clone())
     }
   }
-  const emitted = new Map<number, number>()
-  for (const i of [...new Set(kept.flat())].sort((a, b) => a - b)) {
-    const normal = normals.get(place(world[i]))!.clone().normalize()
-    const at = [x + min(1, max(0, uv[2 * i])) * w, y + min(1, max(0, uv[2 * i + 1])) * h]
-    emitted.set(i, builder.vertex(world[i], normal, at, ON_HEAD))
+  const emit = (triangles: Triangle[], side: 1 | -1) => {
+    const emitted = new Map<number, number>()
+    for (const i of [...new Set(triangles.flat())].sort((a, b) => a - b)) {
+      const normal = normals.get(place(world[i]))!.clone().normalize()
+      const at = [x + min(1, max(0, uv[2 * i])) * w, y + min(1, max(0, uv[2 * i + 1])) * h]
+      const point = side > 0 ? world[i] : world[i].clone().addScaledVector(normal, -THICK)
+      emitted.set(i, builder.vertex(point, normal.multiplyScalar(side), at, ON_HEAD))
+    }
+    for (const triangle of triangles) {
+      const [a, b, c] = triangle.map(i => emitted.get(i)!)
+      if (side > 0) builder.tri(a, b, c)
+      else builder.tri(a, c, b)
+    }
   }
-  for (const [a, b, c] of kept) builder.tri(emitted.get(a)!, emitted.get(b)!, emitted.get(c)!)
+  emit(kept, 1)
+  emit(backs, -1)
 }
 
 // ------------------------------------------------------------------------------- the face under the mask

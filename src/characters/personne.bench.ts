@@ -1,5 +1,6 @@
 // How long a person takes to build at the game's own level, and where the time goes.
 import { type Banc, duree, type Mesure } from '../shared/banc'
+import { Atelier } from './atelier'
 import { atlasLayout } from './atlas'
 import { buildBodySegments } from './body-segments'
 import { DETAIL_LEVELS } from './detail'
@@ -36,6 +37,39 @@ function corps(i: number): void {
   })
 }
 
+/** Milliseconds for each of a crowd, from the first order to the last answer; and the page's part in that. */
+async function atelier(ouvriers: number): Promise<{ chacun: number; page: number }> {
+  const atelier = new Atelier({ ouvriers, reserve: 100 })
+  const commander = (nom: string, combien: number) =>
+    Promise.all(Array.from({ length: combien }, (_, i) => atelier.preparer(randomSpec(`${nom} ${i}`))))
+  // Every worker loads the program and fills its tables first.
+  await commander('chauffe', 6 * ouvriers)
+  const avant = atelier.mesures.page
+  const debut = performance.now()
+  await commander('foule', 32)
+  const duree = performance.now() - debut
+  const page = atelier.mesures.page - avant
+  atelier.eteindre()
+  return { chacun: duree / 32, page: page / 32 }
+}
+
+async function mesurerAtelier(surPage: number): Promise<Mesure[]> {
+  await import('../ouvriers/embauche')
+  const un = await atelier(1)
+  const quatre = await atelier(4)
+  const assez = navigator.hardwareConcurrency >= 6
+  return [
+    { nom: 'a build in a worker', valeur: un.chacun, unite: 'ms' },
+    { nom: "of that, the page's part", valeur: un.page, unite: 'ms' },
+    { nom: "page's part / build on the page", valeur: un.page / surPage, max: 0.35 },
+    {
+      nom: 'four workers / one, on a quiet machine',
+      valeur: un.chacun / quatre.chacun,
+      min: assez ? 3 : undefined,
+    },
+  ]
+}
+
 export default {
   ou: ['node', 'page'],
   async mesurer(): Promise<Mesure[]> {
@@ -50,6 +84,7 @@ export default {
       { nom: 'putting it into a scene', valeur: assemble, unite: 'ms' },
       // The scene is the page's share when workers build: it has to stay small beside the build.
       { nom: 'scene / build', valeur: assemble / tout, max: 0.25 },
+      ...(typeof Worker === 'undefined' ? [] : await mesurerAtelier(tout)),
     ]
   },
 } satisfies Banc

@@ -32,7 +32,7 @@ function couper(geometry: BufferGeometry, bas: number, large: number): BufferGeo
 }
 
 /** Somebody from the chest up, the chest on the ground. */
-function buste(spec: CharacterSpec): Group {
+export function buste(spec: CharacterSpec): Group {
   const { geometry, glass, rig, map, finishMap } = computeCharacter(prepareSpec(spec))
   const bas = rig.J.neck.y - 0.14
   const material = finishMap ? finishMaterial(map, finishMap) : new MeshLambertMaterial({ map })

@@ -41,7 +41,7 @@ const options = (question: URLSearchParams): BuildOptions => ({
 })
 
 /** Side by side, a good step apart. The page snaps corners to pixels; in the game those of people don't. */
-function aligner(corps: Object3D[], ecart: number): Group {
+export function aligner(corps: Object3D[], ecart: number): Group {
   const rangee = new Group()
   const sansAccroche = () => void retroSnapUniform.value.set(0, 0)
   corps.forEach((objet, i) => {

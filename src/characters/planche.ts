@@ -6,6 +6,9 @@ import { applyPose } from './anim'
 import { essaiCorps } from './essai-corps'
 import { isMixamo, loadMixamo } from './mixamo'
 import { chapeaux } from './planche-chapeaux'
+import { cheveux } from './planche-cheveux'
+import { monstres } from './planche-monstre'
+import { masques } from './planche-masques'
 import { peinture } from './planche-peinture'
 import { fiche, personnes } from './planche-personnes'
 import { BONES, buildSkeleton } from './rig'
@@ -46,6 +49,9 @@ export default {
   ...personnes,
   ...peinture(fiche),
   ...chapeaux(fiche),
+  ...cheveux(fiche),
+  ...masques(fiche),
+  ...monstres,
   corps: {
     texte:
       'a body without hair, in flat colours: qui=<id, name, homme, femme>, habits=1, pose=<clip> or plis',

@@ -1,11 +1,60 @@
 // Light and shade painted into skin and cloth: the hollows and bulges of the body underneath, and what hangs
 // over it. The game's own light is coarse; this is what gives a person volume at forty pixels.
 import type { Context2D } from '../shared/canvas'
+import { TAU } from '../shared/maths'
 import { repaint, rowToT } from './brush'
 import { bodyRelief, RELIEF_GAINS, skinRelief } from './relief'
-import type { Rect, SegmentPaintInfo } from './types'
+import type { PartKind, Rect, SegmentPaintInfo } from './types'
 
 const LIMB_GAIN = 1.2
+
+/**
+ * What the relief leaves out on bare trunks and feet: position along the part and away from its middle line,
+ * how far it reaches along and across, how light or dark it is. Each lies on both sides.
+ */
+const ANATOMY: Partial<Record<PartKind, readonly (readonly [number, number, number, number, number])[]>> = {
+  torso: [
+    // Breastbone, under the chest muscles, ribs, navel, the line down the belly.
+    [0.62, 0, 0.14, 0.012, -0.14],
+    [0.52, 0.1, 0.03, 0.06, -0.16],
+    [0.66, 0.1, 0.07, 0.05, 0.1],
+    [0.54, 0.115, 0.012, 0.012, -0.35],
+    [0.4, 0.13, 0.03, 0.04, -0.07],
+    [0.3, 0, 0.2, 0.01, -0.1],
+    [0.06, 0, 0.02, 0.012, -0.5],
+    // Collarbones; spine and shoulder blades.
+    [0.93, 0.08, 0.02, 0.06, 0.14],
+    [0.88, 0.07, 0.02, 0.06, -0.12],
+    [0.45, 0.5, 0.4, 0.014, -0.2],
+    [0.6, 0.4, 0.03, 0.05, -0.12],
+    [0.74, 0.4, 0.08, 0.05, 0.08],
+  ],
+  foot: [
+    // Ankle bones, sinews, toenails.
+    [0.12, 0.2, 0.05, 0.04, 0.14],
+    [0.62, 0.05, 0.14, 0.012, 0.1],
+    [0.97, 0.1, 0.025, 0.03, 0.16],
+  ],
+}
+/** Between the toes, from the big one outwards: centimetres beside the axis, which runs close under the skin. */
+const TOES = [-1.1, 0.2, 1.3, 2.2]
+
+function betweenToes(t: number, u: number): boolean {
+  if (t < 0.84 || t > 0.985 || Math.abs(u - 0.5) > 0.22) return false
+  const depth = 1.75 - 4 * (t - 0.82)
+  return TOES.some(toe => Math.abs(u - 0.5 - Math.atan2(toe, depth) / TAU) < 0.0065)
+}
+
+function anatomy(key: PartKind, t: number, u: number): number {
+  let v = 0
+  const off = Math.abs(u - 0.5)
+  for (const [at, aside, along, across, light] of ANATOMY[key] ?? []) {
+    const d = ((t - at) / along) ** 2 + ((off - aside) / across) ** 2
+    if (d < 6) v += light * Math.exp(-d)
+  }
+  if (key === 'foot' && betweenToes(t, u)) v -= 0.6
+  return v
+}
 
 /** How deep shadow and how bright light can get, and the colour that shadow leans to. */
 const SKIN = { dark: 0.5, bright: 0.3, lean: [0.14, 0, -0.04] }
@@ -25,7 +74,8 @@ export function shadeBand(
   if (strength <= 0 || h < 1) return
   const gain = strength * (key in RELIEF_GAINS ? RELIEF_GAINS[key as keyof typeof RELIEF_GAINS] : LIMB_GAIN)
   const { dark, bright, lean } = skin ? SKIN : CLOTH
-  const relief = skin ? skinRelief : bodyRelief
+  const relief = (t: number, u: number) =>
+    skin ? skinRelief(key, sex, t, u) + anatomy(key, t, u) : bodyRelief(key, sex, t, u)
 
   // The relief is softer than the texels: it is looked up on a lattice that all bands of a part share.
   const step = Math.max(1, Math.round(region.w / 64))
@@ -36,7 +86,7 @@ export function shadeBand(
   for (let j = 0; j < rows; j++) {
     const t = rowToT(info, (first + j) * step)
     for (let i = 0; i < columns; i++) {
-      const v = (relief(key, sex, t, (i * step) / w) - 1) * gain
+      const v = (relief(t, (i * step) / w) - 1) * gain
       lattice[j * columns + i] = v < 0 ? -dark * Math.tanh(-v / dark) : bright * Math.tanh(v / bright)
     }
   }

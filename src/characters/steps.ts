@@ -8,6 +8,8 @@ import { buildHair } from './hair'
 import { hairCollision } from './hair-collision'
 import { buildHat } from './hats'
 import { buildHazmatHelmet } from './helmet'
+import { buildMask, wearsMask } from './mask'
+import { paintMaskTexture } from './mask-paint'
 import type { MaskPainter } from './paint'
 import { buildSkirt } from './skirt'
 import type {
@@ -68,5 +70,8 @@ export const STEPS: Partial<Steps> = {
   buildGlasses,
   buildHat,
   buildHazmatHelmet,
+  buildMask,
+  wearsMask,
+  paintMaskTexture,
   hairCollision,
 }

@@ -17,6 +17,7 @@ import type {
   Raycaster,
   Skeleton,
   SkinnedMesh,
+  TypedArray,
   Vector3,
 } from 'three'
 import type { Character, Side } from '../characters/types'
@@ -95,6 +96,8 @@ export interface HolePrism {
   /** Caches of `HoleDamage` and of the prism functions. */
   cells?: WallCell[]
   wallMask?: boolean[]
+  /** A blind channel's end lies outside the body: it has no bottom. */
+  bottomless?: boolean
   _sph?: [x: number, y: number, z: number, radius: number]
 }
 
@@ -291,8 +294,11 @@ export interface LimbAssessment {
 
 // --------------------------------------------------------------------------------- damage to meshes
 
-/** By triangle of one source geometry: absent not computed, null kept whole, else what replaces it. */
-export type CutCache = (number[][][] | null | undefined)[]
+/**
+ * By triangle of one source geometry: absent not computed, null kept whole, else the triangles that replace it,
+ * with one array for each attribute.
+ */
+export type CutCache = (TypedArray[] | null | undefined)[]
 
 /** A mesh inside the body that channels and cut planes cut with it: skeleton, brain, lungs, guts. */
 export interface InteriorPart {

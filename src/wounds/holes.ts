@@ -1,0 +1,434 @@
+// The channels and amputations of one body, and every mesh that shows them: skin, channel walls, skeleton,
+// organs. The damage model makes one for each character, and a new one when the body heals.
+import { type BufferGeometry, type Object3D, SkinnedMesh, Vector3 } from 'three'
+import type { Character } from '../characters/types'
+import {
+  clipByPlanes,
+  closestPointOnTriangle,
+  cutByPrisms,
+  filterByUvRects,
+  holeWalls,
+  INTERIOR_CELL,
+  inRects,
+  planeTouches,
+  triangleTable,
+  wallCells,
+  wallMaterial,
+} from './cutting'
+import { liningMaterial } from './lining'
+import { acrossAxis, holePrism, nearPrism, PRISM_EXTEND, prismContains } from './prism'
+import type * as T from './types'
+
+export const HOLE_LIMIT = 120
+/** Channels whose entries lie this close tear the flesh between them. */
+const BRIDGE_REACH = 0.05
+/** A piece of wall this far outside the skin isn't drawn. */
+const OUTSIDE = 0.002
+const GOLDEN_ANGLE = 2.39996
+
+/** One triangle of the whole skin. */
+interface SkinTriangle {
+  P: [Vector3, Vector3, Vector3]
+  N: Vector3
+  c: Vector3
+  r: number
+}
+
+const _closest = new Vector3()
+const _middle = new Vector3()
+
+export class HoleDamage implements T.HoleDamage {
+  readonly src: BufferGeometry
+  holes: T.Hole[] = []
+  prisms: T.HolePrism[] = []
+  cache: T.CutCache = []
+  changed: T.HolePrism[] | null = null
+  dropped = false
+  readonly walls: SkinnedMesh
+  /** The body's skin seen from inside, so that no gap in the flesh lets daylight through. */
+  readonly lining: SkinnedMesh
+  interiors: T.InteriorEntry[] = []
+  cuts: T.CutPlane[] = []
+  removed: T.UvRect[] = []
+  boneTris: Map<number, SkinTriangle[]> | null = null
+  deferInteriors = false
+  pending: T.HolePrism[] | null = null
+  pendingAll = false
+
+  constructor(
+    readonly c: Character,
+    readonly parent: Object3D,
+  ) {
+    this.src = c.mesh.geometry
+    this.walls = new SkinnedMesh(holeWalls([]), wallMaterial())
+    this.walls.name = 'parois des trous'
+    this.lining = new SkinnedMesh(this.src, liningMaterial())
+    this.lining.name = 'dedans'
+    this.lining.visible = false
+    for (const mesh of [this.walls, this.lining]) {
+      mesh.frustumCulled = false
+      mesh.bind(c.skeleton, c.mesh.bindMatrix)
+      parent.add(mesh)
+    }
+  }
+
+  /** Builds ahead of the first shot what it would wait for. */
+  prepare(): void {
+    triangleTable(this.src)
+    for (const { src } of this.interiors) if (src) triangleTable(src)
+  }
+
+  // ---------------------------------------------------------------------------------------- channels
+
+  add(hole: T.Hole, limit = HOLE_LIMIT): void {
+    this.addMany([hole], limit)
+  }
+
+  /** Beyond the limit the oldest channels close. */
+  addMany(holes: T.Hole[], limit = HOLE_LIMIT): void {
+    const batch: T.Hole[] = []
+    for (const hole of holes) {
+      const added = [hole, ...this.bridgesFor(hole)]
+      this.holes.push(...added)
+      batch.push(...added)
+    }
+    this.dropped = this.holes.length > limit
+    if (this.dropped) this.holes.splice(0, this.holes.length - limit)
+    const staying = new Set(this.holes)
+    const known = new Map(this.prisms.map(prism => [prism.hole, prism]))
+    const fresh = batch.filter(hole => staying.has(hole)).map(holePrism)
+    for (const prism of fresh) {
+      this.maskWalls(prism)
+      known.set(prism.hole, prism)
+    }
+    this.prisms = this.holes.map(hole => known.get(hole)!)
+    this.changed = this.dropped ? null : fresh
+    if (this.dropped) this.cache.length = 0
+    this.rebuild()
+  }
+
+  /** Torn flesh between a channel and those close by. */
+  bridgesFor(hole: T.Hole): T.Hole[] {
+    const bridges: T.Hole[] = []
+    const bones = [hole.b1, hole.b2]
+    for (const h of this.holes) {
+      if (h === hole || h.bridge || !(bones.includes(h.b1) || bones.includes(h.b2))) continue
+      const apart = h.A.distanceTo(hole.A)
+      const least = Math.min(h.r, hole.r)
+      if (apart > Math.max(BRIDGE_REACH, 1.25 * (h.r + hole.r)) || apart < 0.5 * least) continue
+      const count = Math.ceil(apart / (0.8 * least)) - 1
+      for (let k = 1; k <= count; k++) {
+        const f = k / (count + 1)
+        const between = (a: number, b: number) => (a * (1 - f) + b * f) * 0.95
+        bridges.push({
+          A: h.A.clone().lerp(hole.A, f),
+          B: h.B.clone().lerp(hole.B, f),
+          r: between(h.r, hole.r),
+          rOut: between(h.rOut ?? h.r, hole.rOut ?? hole.r),
+          b1: hole.b1,
+          b2: hole.b2,
+          blind: Boolean(h.blind || hole.blind),
+          bridge: true,
+        })
+      }
+    }
+    return bridges
+  }
+
+  /** Cuts the body anew from its intact skin, then the walls; the interiors now or with the next flush. */
+  rebuild(): void {
+    const { src, cache, changed, prisms, walls } = this
+    const cut = cutByPrisms(src, prisms, { cache, changed })
+    this.showBody(this.dropRemoved(this.clipCuts(cut, src)))
+    this.c.mesh.userData.damaged = true
+    replace(walls, this.clipCuts(holeWalls(prisms)))
+    if (!this.deferInteriors) {
+      for (const entry of this.interiors) this.cutInterior(entry)
+    } else if (!changed || this.dropped) this.pendingAll = true
+    else this.pending = [...(this.pending ?? []), ...changed]
+  }
+
+  private showBody(geometry: BufferGeometry): void {
+    replace(this.c.mesh, geometry, this.src)
+    this.lining.geometry = geometry
+    this.lining.visible = geometry !== this.src
+  }
+
+  // --------------------------------------------------------------------------------------- interiors
+
+  addInterior(part: T.InteriorPart): void {
+    const entry: T.InteriorEntry = { part, src: part.mesh?.geometry ?? null, cache: [], cutSrc: null }
+    this.interiors.push(entry)
+    if (this.prisms.length || this.cuts.length) this.cutInterior(entry, true)
+  }
+
+  /** Does what deferred changes left to do; false when that was nothing. */
+  flushInteriors(): boolean {
+    const { pending, pendingAll } = this
+    this.pending = null
+    this.pendingAll = false
+    if (!pending && !pendingAll) return false
+    for (const entry of this.interiors) this.cutInterior(entry, pendingAll, pending)
+    return true
+  }
+
+  cutInterior(entry: T.InteriorEntry, full = false, changed = this.changed): void {
+    const { part, src, cache } = entry
+    const { mesh } = part
+    if (!src || !mesh?.isSkinnedMesh) return
+    if (part.cut === false) {
+      const base = this.interiorBase(entry)
+      if (mesh.geometry !== base) replace(mesh, base, src, entry.cutSrc)
+      return
+    }
+    if (full) cache.length = 0
+    const prisms = this.interiorPrisms(entry, this.prisms)
+    const mapped = changed && this.interiorPrisms(entry, changed)
+    const result = full
+      ? this.clipCuts(cutByPrisms(src, prisms, { cache, cell: INTERIOR_CELL }), src)
+      : this.cut(src, cache, prisms, mapped, !changed)
+    if (result) replace(mesh, result, src, entry.cutSrc)
+  }
+
+  /** The part without what left with the severed limbs. */
+  interiorBase(entry: T.InteriorEntry): BufferGeometry {
+    const { src } = entry
+    if (entry.cutSrc) return entry.cutSrc
+    const cuts = this.cuts.filter(cut => planeTouches(src!, cut))
+    entry.cutSrc = cuts.length ? clipByPlanes(src!, cuts) : src
+    return entry.cutSrc!
+  }
+
+  /** What a part is cut by; it answers once for each channel. */
+  interiorPrisms(entry: T.InteriorEntry, prisms: T.HolePrism[]): T.HolePrism[] {
+    const { part } = entry
+    if (!part.cutPrisms) return prisms
+    entry.map ??= new Map()
+    const own: T.HolePrism[] = []
+    for (const prism of prisms) {
+      let answer = entry.map.get(prism)
+      if (answer === undefined) entry.map.set(prism, (answer = part.cutPrisms(prism)))
+      if (answer) own.push(answer)
+    }
+    return own
+  }
+
+  // ------------------------------------------------------------------------------ any mesh on the body
+
+  cut(
+    geometry: BufferGeometry,
+    cache: T.CutCache | null = null,
+    prisms = this.prisms,
+    changed = this.changed,
+    dropped = this.dropped,
+  ): BufferGeometry | null {
+    let result: BufferGeometry
+    if (cache?.length && changed && !dropped) {
+      if (!geometry.boundingSphere) geometry.computeBoundingSphere()
+      const { center, radius } = geometry.boundingSphere!
+      if (!changed.some(prism => nearPrism(prism, center.x, center.y, center.z, radius))) return null
+      result = cutByPrisms(geometry, prisms, { cache, changed, cell: INTERIOR_CELL })
+    } else {
+      if (cache) cache.length = 0
+      result = prisms.length
+        ? cutByPrisms(geometry, prisms, { cache, cell: INTERIOR_CELL })
+        : geometry.clone()
+    }
+    return this.dropRemoved(this.clipCuts(result, geometry), 'srcUv')
+  }
+
+  /** Takes off what left with severed limbs; a geometry that is replaced is disposed of. */
+  clipCuts(geometry: BufferGeometry, reference = geometry): BufferGeometry {
+    const cuts = this.cuts.filter(cut => planeTouches(reference, cut))
+    if (!cuts.length) return geometry
+    const clipped = clipByPlanes(geometry, cuts)
+    geometry.dispose()
+    return clipped
+  }
+
+  dropRemoved(geometry: BufferGeometry, attribute = 'uv'): BufferGeometry {
+    if (!this.removed.length) return geometry
+    const left = filterByUvRects(geometry, this.removed, attribute)
+    if (left !== geometry) geometry.dispose()
+    return left
+  }
+
+  // ------------------------------------------------------------------------------------- amputations
+
+  addCut(cut: T.CutPlane): void {
+    this.cuts.push(cut)
+    this.showBody(clipByPlanes(this.c.mesh.geometry, [cut]))
+    replace(this.walls, clipByPlanes(this.walls.geometry, [cut]))
+    for (const entry of this.interiors) {
+      const { part, src, cutSrc } = entry
+      if (!src || !part.mesh || !planeTouches(src, cut)) continue
+      replace(part.mesh, clipByPlanes(part.mesh.geometry, [cut]), src, cutSrc)
+      if (cutSrc && cutSrc !== src) cutSrc.dispose()
+      entry.cutSrc = null
+    }
+  }
+
+  /** Tears what was painted from these regions off the body: a hat that was shot away, with its hair. */
+  removeRegions(rects: T.UvRect[], bone = -1): void {
+    this.removed.push(...rects)
+    const { mesh } = this.c
+    const left = filterByUvRects(mesh.geometry, rects)
+    if (left !== mesh.geometry) {
+      this.showBody(left)
+      mesh.userData.damaged = true
+    }
+    this.boneTris = null
+    const touched = this.prisms.filter(prism => prism.bones.includes(bone))
+    if (!touched.length) return
+    for (const prism of touched) this.maskWalls(prism)
+    replace(this.walls, this.clipCuts(holeWalls(this.prisms)))
+  }
+
+  // ------------------------------------------------------------------------------------------- walls
+
+  /** Fits the channel's wall to the skin, and leaves out what stands outside it or in a bone or organ. */
+  maskWalls(prism: T.HolePrism): void {
+    const { A, B, L, reach, bones, RA, RB } = prism
+    _middle.copy(A).add(B).multiplyScalar(0.5)
+    const search = L / 2 + reach + 0.03
+    const skin: SkinTriangle[] = []
+    for (const bone of new Set(bones))
+      for (const triangle of this.trisOf(bone))
+        if (triangle.c.distanceToSquared(_middle) < (search + triangle.r) ** 2) skin.push(triangle)
+    const edges = RA.map((a, k) => insideOf(a, RB[k]!, skin))
+    prism.cells = wallCells({ RA: edges.map(([from]) => from), RB: edges.map(([, to]) => to) })
+    prism.bottomless = standsOutside(prism.hole.B, skin)
+    prism.wallMask = prism.cells.map(
+      ({ m }) => !standsOutside(m, skin) && !this.interiors.some(({ part }) => part.inside?.(m)),
+    )
+  }
+
+  /** The intact skin that hangs on a bone. */
+  trisOf(bone: number): SkinTriangle[] {
+    this.boneTris ??= this.sortSkin()
+    return this.boneTris.get(bone) ?? []
+  }
+
+  private sortSkin(): Map<number, SkinTriangle[]> {
+    const { src, removed } = this
+    const { index, count, hangs } = triangleTable(src)
+    const { position, normal, uv } = src.attributes
+    const sorted = new Map<number, SkinTriangle[]>()
+    for (let e = 0; e < count; e++) {
+      const corners = [0, 1, 2].map(k => (index ? index[e * 3 + k]! : e * 3 + k))
+      if (removed.length && uv) {
+        const [u, v] = [0, 0].map((_, i) => corners.reduce((sum, c) => sum + uv.getComponent(c, i), 0) / 3)
+        if (inRects(removed, u!, v!)) continue
+      }
+      const P = corners.map(c => new Vector3().fromBufferAttribute(position!, c)) as SkinTriangle['P']
+      const N = new Vector3()
+      for (const c of corners) N.add(_closest.fromBufferAttribute(normal!, c))
+      const c = new Vector3().add(P[0]).add(P[1]).add(P[2]).divideScalar(3)
+      const r = Math.max(...P.map(p => p.distanceTo(c)))
+      const triangle = { P, N: N.normalize(), c, r }
+      for (let bone = 0; bone < this.c.skeleton.bones.length; bone++) {
+        if (!(hangs[e]! & (1 << bone))) continue
+        const list = sorted.get(bone)
+        if (list) list.push(triangle)
+        else sorted.set(bone, [triangle])
+      }
+    }
+    return sorted
+  }
+
+  // ----------------------------------------------------------------------------------------- measures
+
+  /** How much of a disc across the line from A to B the bone's channels took, 0 to 1. */
+  removedFraction(bone: number, A: Vector3, B: Vector3, radius: number, t: number, samples = 64): number {
+    const prisms = this.prisms.filter(prism => prism.bones.includes(bone))
+    if (!prisms.length) return 0
+    const along = B.clone().sub(A).normalize()
+    const e1 = acrossAxis(along)
+    const e2 = along.clone().cross(e1)
+    const centre = A.clone().lerp(B, t)
+    let gone = 0
+    for (let k = 0; k < samples; k++) {
+      const far = radius * Math.sqrt((k + 0.5) / samples)
+      const angle = k * GOLDEN_ANGLE
+      const { x, y, z } = _middle
+        .copy(centre)
+        .addScaledVector(e1, Math.cos(angle) * far)
+        .addScaledVector(e2, Math.sin(angle) * far)
+      if (prisms.some(prism => prismContains(prism, x, y, z))) gone++
+    }
+    return gone / samples
+  }
+
+  /** Gives the body and its interiors back as they were. */
+  dispose(): void {
+    this.showBody(this.src)
+    this.c.mesh.userData.damaged = false
+    for (const { part, src, cutSrc } of this.interiors) {
+      if (part.mesh && src) replace(part.mesh, src, cutSrc)
+      if (cutSrc !== src) cutSrc?.dispose()
+    }
+    this.lining.removeFromParent()
+    this.walls.removeFromParent()
+    this.walls.geometry.dispose()
+  }
+}
+
+/** Shows another geometry and disposes of the last one, unless it is among those to keep. */
+function replace(mesh: SkinnedMesh, geometry: BufferGeometry, ...keep: (BufferGeometry | null)[]): void {
+  const old = mesh.geometry
+  mesh.geometry = geometry
+  if (old !== geometry && !keep.includes(old)) old.dispose()
+}
+
+function standsOutside(m: Vector3, skin: SkinTriangle[]): boolean {
+  let least = Infinity
+  let nearest: SkinTriangle | null = null
+  for (const triangle of skin) {
+    const { P, c, r } = triangle
+    if (nearest && c.distanceToSquared(m) > (least + r) ** 2) continue
+    const distance = closestPointOnTriangle(m, ...P, _closest).distanceTo(m)
+    if (distance >= least) continue
+    least = distance
+    nearest = triangle
+  }
+  if (!nearest) return true
+  closestPointOnTriangle(m, ...nearest.P, _closest)
+  return _closest.subVectors(m, _closest).dot(nearest.N) >= OUTSIDE
+}
+
+const _along = new Vector3()
+const _ab = new Vector3()
+const _ac = new Vector3()
+const _cross = new Vector3()
+const _from = new Vector3()
+
+/** The stretch of a channel's edge from skin to skin, at most as far as the channel is cut. */
+function insideOf(a: Vector3, b: Vector3, skin: SkinTriangle[]): [from: Vector3, to: Vector3] {
+  _along.subVectors(b, a)
+  const spare = PRISM_EXTEND / _along.length()
+  let [enter, leave] = [Infinity, Infinity]
+  for (const { P, c, r } of skin) {
+    // Where the line passes the triangle's centre tells whether it can hit.
+    const t = _from.subVectors(c, a).dot(_along) / _along.lengthSq()
+    if (_from.addScaledVector(_along, -t).lengthSq() > r * r) continue
+    _ab.subVectors(P[1], P[0])
+    _ac.subVectors(P[2], P[0])
+    _cross.crossVectors(_along, _ac)
+    const det = _ab.dot(_cross)
+    if (Math.abs(det) < 1e-14) continue
+    _from.subVectors(a, P[0])
+    const u = _from.dot(_cross) / det
+    if (u < 0 || u > 1) continue
+    _from.cross(_ab)
+    const v = _along.dot(_from) / det
+    if (v < 0 || u + v > 1) continue
+    const f = _ac.dot(_from) / det
+    // The skin faces outwards: a positive determinant is a way in.
+    if (det > 0 && Math.abs(f) < Math.abs(enter)) enter = f
+    if (det < 0 && Math.abs(f - 1) < Math.abs(leave)) leave = f - 1
+  }
+  const from = enter < 1 ? Math.max(enter, -spare) : 0
+  const to = leave > -1 && leave < Infinity ? Math.min(1 + leave, 1 + spare) : 1
+  if (from >= to) return [a, b]
+  return [a.clone().lerp(b, from), a.clone().lerp(b, to)]
+}

@@ -1,0 +1,31 @@
+// What one sees of a body's skin from within: raw and dark. It is drawn with the skin's own geometry wherever
+// the body is open.
+import { BackSide, MeshLambertMaterial } from 'three'
+import { PART_COLORS } from '../characters/atlas'
+import { addPatch } from '../shared/patch'
+
+const glsl = (rgb: readonly number[]) => `vec3(${rgb.map(x => x.toFixed(4)).join(', ')})`
+
+let _dedans: MeshLambertMaterial | null = null
+
+/** One for every body. Hair, hats and hems have no inside. */
+export function liningMaterial(): MeshLambertMaterial {
+  _dedans ??= addPatch(
+    new MeshLambertMaterial({ name: 'dedans', vertexColors: true, side: BackSide, emissive: '#0a0000' }),
+    {
+      name: 'dedans',
+      vertex: {
+        after: {
+          // A hand's breadth deeper than it is: in the fold of a cuff or a hem, what lies there is seen instead.
+          project_vertex: `
+  vec4 deeper = projectionMatrix * (mvPosition + vec4(0.03 * normalize(mvPosition.xyz), 0.0));
+  gl_Position.z = deeper.z / deeper.w * gl_Position.w;
+  if (distance(color.rgb, ${glsl(PART_COLORS.hair)}) < 0.02 || distance(color.rgb, ${glsl(PART_COLORS.extra)}) < 0.02)
+    gl_Position = vec4(2.0, 2.0, 2.0, 1.0);`,
+        },
+      },
+      fragment: { after: { color_fragment: 'diffuseColor.rgb = vec3(0.16, 0.014, 0.011);' } },
+    },
+  )
+  return _dedans
+}

@@ -1,0 +1,66 @@
+// Who stands on the looking page, and how its query says where he is shot.
+import { Vector3 } from 'three'
+import { buildCharacter } from '../characters/index'
+import { fiche } from '../characters/planche-personnes'
+import type { Character } from '../characters/types'
+import { makeMannequin } from './mannequin'
+
+/** The test figure, or with `corps=<name or id>` somebody of the game. */
+export async function corpsDe(question: URLSearchParams): Promise<Character> {
+  const qui = question.get('corps') ?? 'mannequin'
+  if (qui === 'mannequin') return makeMannequin({ hat: question.get('chapeau') !== '0' })
+  return buildCharacter(await fiche(new URLSearchParams({ qui })))
+}
+
+/** One shot at a bone: the letters that follow the bone's name, each with a number, and what they mean. */
+const LETTRES = {
+  /** Calibre, 1 to 4. */
+  c: 1,
+  /** Degrees around the body: 0 from the front, 90 from its left. */
+  a: 0,
+  /** Degrees from above. */
+  h: 0,
+  /** Second at which it is fired. */
+  s: 0,
+  /** Fraction along the bone. */
+  t: 0.5,
+  /** Metres beside and above the aim. */
+  x: 0,
+  y: 0,
+  /** Pellets of a volley, spread over a few degrees. */
+  n: 1,
+  f: 1,
+}
+export type Tir = typeof LETTRES & { os: string }
+
+/** Reads "spine c2 a90,thigh.L s0.5". */
+export function lireTirs(texte: string | null): Tir[] {
+  if (!texte) return []
+  return texte.split(',').map(mots => {
+    const [os = '', ...reste] = mots.trim().split(/\s+/)
+    const tir: Tir = { ...LETTRES, os }
+    for (const mot of reste) {
+      const lettre = mot[0] as keyof typeof LETTRES
+      const valeur = Number(mot.slice(1))
+      if (!Object.hasOwn(LETTRES, lettre) || Number.isNaN(valeur)) throw new Error(`tir illisible : ${mot}`)
+      tir[lettre] = valeur
+    }
+    return tir
+  })
+}
+
+/** From where and whither a shot goes, in the world. */
+export function viser(character: Character, tir: Tir): { origine: Vector3; vers: Vector3; cote: Vector3 } {
+  const bone = character.bones[tir.os]
+  if (!bone) throw new Error(`pas d'os « ${tir.os} »`)
+  character.root.updateMatrixWorld(true)
+  const vise = bone.getWorldPosition(new Vector3())
+  const suite = bone.children.find(enfant => 'isBone' in enfant)
+  if (suite) vise.lerp(suite.getWorldPosition(new Vector3()), tir.t)
+  const [a, h] = [(tir.a * Math.PI) / 180, (tir.h * Math.PI) / 180]
+  const vers = new Vector3(-Math.sin(a) * Math.cos(h), -Math.sin(h), -Math.cos(a) * Math.cos(h))
+  const cote = new Vector3(Math.cos(a), 0, -Math.sin(a))
+  vise.addScaledVector(cote, tir.x)
+  vise.y += tir.y
+  return { origine: vise.clone().addScaledVector(vers, -3), vers, cote }
+}
