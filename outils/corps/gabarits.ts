@@ -27,7 +27,7 @@ const ETENDUES: Record<PartKind, { male: [number, number]; female: [number, numb
   foot: { male: [0, 1], female: [0, 1], n: 7 },
 }
 
-/** Rows that were read off the reference figures with a calliper: they hold to the last digit. */
+/** Radii that are given for the two figures: they hold to the last digit. */
 const RELEVES: Array<{ figure: Figure; kind: PartKind; ring: number; k: number; r: number }> = [
   { figure: 'male', kind: 'head', ring: 10, k: 0, r: 0.0517 },
   { figure: 'male', kind: 'head', ring: 10, k: 8, r: 0.0517 },
@@ -86,8 +86,8 @@ function gabarit(figure: Figure): MeasuredTemplate {
     const avant = rayonA(r, Math.PI - 0.5)
     r[m.k] = m.r
     if (m.k === 6) {
-      // The woman was measured with her hair down her back. The mesh has a corner half a radian beside the
-      // spine: there the outline stays that of the clay.
+      // This one stands well outside the clay. The mesh has a corner half a radian beside the spine: there the
+      // outline stays that of the clay.
       const part = (8 * (Math.PI - 0.5)) / Math.PI - 6
       r[7] = arrondi((avant - m.r * (1 - part)) / part)
     }

@@ -223,7 +223,7 @@ export const SEMIS = {
   torso: { points: TRONC, rayon: 14, miroir: true },
   pelvis: { points: BASSIN, rayon: 14, miroir: true, bouts: [{ t: 0.99 }] },
   upperarm: {
-    points: anneaux([-0.045, 0.05, 0.24, 0.55, 0.82, 1], SEPT),
+    points: [...anneaux([-0.045], SEPT, -0.7), ...anneaux([0.05, 0.24, 0.55, 0.82, 1], SEPT)],
     rayon: 5,
     miroir: false,
     bouts: [{ t: -0.08 }, { t: 1.11, boule: true }],

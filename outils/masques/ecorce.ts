@@ -197,7 +197,7 @@ export function peindre(nom: string, peinture: Peinture): { tex: Uint8Array; pal
         } else if (bande === 'brule') {
           t = meler(TEINTES.brun, TEINTES.noir, saturate(0.35 + 0.6 * v))
         } else if (bande === 'os') {
-          t = meler(TEINTES.gris, TEINTES.ecorce, saturate(v * 1.6))
+          t = meler(TEINTES.bois, [240, 232, 214], smoothstep(0.02, 0.3, v))
         } else if (v > 0.75) t = meler(t, TEINTES.brun, (v - 0.75) * 2)
         k *= lerp(0.62, 1, smoothstep(0, 0.12, v))
         image[(BANDES.y + r) * COTE + BANDES.x + n * BANDES.w + c] = fois(t, k)

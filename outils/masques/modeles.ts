@@ -387,12 +387,12 @@ function couronne(): Modele {
     0.9 * arete([[2.4, -4.4], [5.8, -2.6]], 1.6)(abs(x), y) +
     0.6 * arete([[0, -10.4], [3, -10]], 1.5)(abs(x), y)
   const rameaux: [x: number, vers: number, long: number, large: number, courbe: number][] = [
-    [-6.3, -50, 13, 2.6, 26],
-    [-4.2, -26, 17, 3, 16],
-    [-1.5, -9, 14, 2.6, -8],
-    [1.1, 5, 17.5, 3, 8],
-    [3.9, 24, 14, 2.7, -12],
-    [6.2, 47, 15, 2.7, -24],
+    [-6, -52, 14, 3.6, 30],
+    [-4, -27, 18, 4.2, 18],
+    [-1.2, -8, 14.5, 3.6, -8],
+    [1.4, 6, 18.5, 4.2, 8],
+    [4.2, 26, 14, 3.8, -12],
+    [6, 50, 16, 3.8, -28],
   ]
   const branches = rameaux.flatMap(([x, vers, long, large, courbe], i) => {
     const pied = sur(x, 5 - 0.05 * x * x, 0.9)
@@ -400,8 +400,8 @@ function couronne(): Modele {
     const k = 0.45 * long
     const fourche: P3 = [pied[0] + sin(a) * k, pied[1] + cos(a) * k, pied[2] + 0.2]
     return [
-      pointe({ pied, vers, long, large, fort: 1.2, courbe, bout: 0.1 }, 'os'),
-      pointe({ pied: fourche, vers: vers + (i % 2 ? 38 : -36), long: 0.38 * long, large: 1.7, fort: 0.7 }, 'os'),
+      pointe({ pied, vers, long, large, fort: 1.4, courbe, bout: 0.08 }, 'os'),
+      pointe({ pied: fourche, vers: vers + (i % 2 ? 38 : -36), long: 0.4 * long, large: 2.2, fort: 0.8 }, 'os'),
     ]
   })
   return modele({
@@ -517,11 +517,17 @@ function astre(): Modele {
     // None straight down: there hang the rags.
     const vers = -126 + (252 * i) / 12
     const a = (vers * Math.PI) / 180
-    const [x, y] = [sin(a) * 6.1, cos(a) * 7.4 - 2.2]
-    const long = (i % 2 ? 8 : 13) * (abs(vers) > 100 ? 0.62 : 1) + 0.5 * sin(i * 5)
+    const grand = i % 2 === 0
+    const long = (grand ? 14 : 6.5) * (abs(vers) > 100 ? 0.6 : 1) + 0.6 * sin(i * 5)
     return pointe(
-      { pied: sur(x, y, -0.1), vers: vers + 3 * sin(i * 3), long, large: i % 2 ? 3.2 : 4.4, fort: 1.2, penche: 0.02 },
-      i % 2 ? 'bois' : 'ecorce',
+      {
+        pied: sur(sin(a) * 5.8, cos(a) * 7 - 2.2, -0.1),
+        vers: vers + 3 * sin(i * 3),
+        long,
+        large: grand ? 5.6 : 3.4,
+        fort: 1.4,
+      },
+      grand ? 'ecorce' : 'bois',
     )
   })
   return modele({

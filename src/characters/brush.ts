@@ -46,7 +46,8 @@ export function repaint(
 
 /** Repeats a region's first columns right of it, so that the texture goes on across the seam. */
 export function padSeam(ctx: Context2D, { x, y, w, h, pad }: AtlasRegion): void {
-  if (pad > 0) ctx.drawImage(ctx.canvas, x, y, pad, h, x + w, y, pad, h)
+  // Drawing a canvas onto itself copies all of it first.
+  if (pad > 0) ctx.putImageData(ctx.getImageData(x, y, pad, h), x + w, y)
 }
 
 export function padSeams(ctx: Context2D, atlas: Atlas): void {

@@ -305,18 +305,20 @@ class Emitter {
 
   emit(corners: Corner[], weights?: SkinWeights[]): void {
     const { segment, builder } = this
-    const { region, kind } = segment
-    const x = unwrap(corners).map(u => region.x + 0.5 + min(u, this.widest) * (region.w - 1))
-    const [a, b, c] = corners.map(({ p, n, y }, i) =>
-      builder.vertex(p, n, [x[i], y], weights?.[i] ?? this.weights, PART_COLORS[kind]),
-    )
-    builder.tri(a, b, c)
-    segment.texTris?.push({
-      x,
-      y: corners.map(({ y }) => y),
-      h: corners.map(({ p }) => p.y),
-      ny: corners.map(({ n }) => n.y),
-    })
+    const { region, kind, texTris } = segment
+    const [a, b, c] = corners
+    const us = unwrap(a, b, c)
+    const x = [0, 0, 0]
+    for (let i = 0; i < 3; i++) {
+      const { p, n, y } = corners[i]
+      x[i] = region.x + 0.5 + min(us[i], this.widest) * (region.w - 1)
+      _uv[0] = x[i]
+      _uv[1] = y
+      builder.vertex(p, n, _uv, weights?.[i] ?? this.weights, PART_COLORS[kind])
+    }
+    const first = builder.count - 3
+    builder.tri(first, first + 1, first + 2)
+    texTris?.push({ x, y: [a.y, b.y, c.y], h: [a.p.y, b.p.y, c.p.y], ny: [a.n.y, b.n.y, c.n.y] })
   }
 
   private middle(a: Corner, b: Corner): Corner {
@@ -328,7 +330,7 @@ class Emitter {
 
   /** Pixels between where the middle of an edge belongs and where it would be drawn. */
   private error(a: Corner, b: Corner, middle: Corner): number {
-    const [ua, ub, um] = unwrap([a, b, middle])
+    const [ua, ub, um] = unwrap(a, b, middle)
     return Math.hypot((um - (ua + ub) / 2) * (this.segment.region.w - 1), middle.y - (a.y + b.y) / 2)
   }
 
@@ -340,14 +342,34 @@ class Emitter {
   }
 }
 
-/** Brings corners on both sides of the back seam together; one on the axis goes between the others. */
-function unwrap(corners: Corner[]): number[] {
-  let us = corners.map(({ u }) => u)
-  const known = () => us.filter(u => u !== null)
-  if (max(...known()) - min(...known()) > 0.5) us = us.map(u => (u !== null && u < 0.5 ? u + 1 : u))
-  const found = known()
-  const mean = found.length > 0 ? found.reduce((sum, u) => sum + u, 0) / found.length : 0.5
-  return us.map(u => u ?? mean)
+const _uv: [number, number] = [0, 0]
+const _u: [number, number, number] = [0, 0, 0]
+
+/**
+ * Brings corners on both sides of the back seam together; one on the axis goes between the others.
+ * The result holds until the next call.
+ */
+function unwrap(a: Corner, b: Corner, c: Corner): [number, number, number] {
+  let low = Number.POSITIVE_INFINITY
+  let high = Number.NEGATIVE_INFINITY
+  let sum = 0
+  let known = 0
+  for (const { u } of [a, b, c]) {
+    if (u === null) continue
+    if (u < low) low = u
+    if (u > high) high = u
+  }
+  const crosses = high - low > 0.5
+  const place = (u: number | null) => (u !== null && crosses && u < 0.5 ? u + 1 : u)
+  const us = [place(a.u), place(b.u), place(c.u)]
+  for (const u of us) {
+    if (u === null) continue
+    sum += u
+    known++
+  }
+  const mean = known > 0 ? sum / known : 0.5
+  for (let i = 0; i < 3; i++) _u[i] = us[i] ?? mean
+  return _u
 }
 
 /** Hands take their texture from a picture of a hand, so every triangle goes where its piece was packed. */

@@ -7,11 +7,11 @@ import { FALL, hangStrands, type Strand } from './hair-falls'
 import { buildBun, buildCrest, buildLocks, buildPonytail, buildTufts } from './hair-parts'
 import { easedLookup, HAIR_STYLES, hairThickness } from './hair-styles'
 import { backness, flattenUnderHat, headColumn } from './hat-line'
-import { emitGrid, emitStrip } from './mesh-builder'
+import { emitGrid } from './mesh-builder'
 import { BONE_INDEX } from './rig'
 import type { BodySegment, BuildStep, SkinWeights } from './types'
 
-const { abs, cos, max, min, PI, sin } = Math
+const { abs, cos, max, PI, sin } = Math
 
 /** The last row on the scalp: the hairline. */
 const HAIRLINE = 7
@@ -104,12 +104,20 @@ export const buildHair: BuildStep = (builder, context, extras) => {
   for (const row of [...outer, ...inner]) row.push(row[0])
   const weights = (row: number, column: number): SkinWeights =>
     row > HAIRLINE && falling[column % d] ? hangingWeights((row - HAIRLINE) / FALL) : ON_HEAD
-  const sheet = { closed: true, rect: hair, weights, color: PART_COLORS.hair }
-  emitGrid(builder, { ...sheet, rows: outer, outward: facing(outer, c) })
-  emitGrid(builder, { ...sheet, rows: inner, outward: facing(inner, c), flip: true })
+  // Where a short strand meets a long one the sheet is twisted.
+  const sheet = { closed: true, folds: true, rect: hair, weights, color: PART_COLORS.hair }
+  const outward = (row: number, column: number) => (row === 0 ? head.axis : outer[row][column].clone().sub(c))
+  emitGrid(builder, { ...sheet, rows: outer, outward })
+  emitGrid(builder, { ...sheet, rows: inner, outward, flip: true })
   const last = rows - 1
   const down = head.axis.clone().negate()
-  emitStrip(builder, outer[last], inner[last], hair, i => weights(last, i), down, PART_COLORS.hair)
+  emitGrid(builder, {
+    ...sheet,
+    rows: [outer[last], inner[last]],
+    rect: { ...hair, y: hair.y + hair.h - 1, h: 1 },
+    weights: (_, column) => weights(last, column),
+    outward: () => down,
+  })
   extras.push({ kind: 'hair', rect: hair, color: spec.hair.color, curls: curls ?? false })
 
   buildTufts(builder, context, head, c, style, hairTail, () => ON_HEAD, extras)
@@ -131,20 +139,6 @@ function hangingWeights(s: number): SkinWeights {
         [HAIR_1, 2 - 2 * s],
         [HAIR_2, 2 * s - 1],
       ]
-}
-
-/**
- * Away from the inside of the sheet, cell by cell: where a short strand meets a long one, the sheet is so
- * twisted that the way from the head's middle doesn't tell its two sides apart.
- */
-function facing(rows: Vector3[][], c: Vector3): (row: number, column: number) => Vector3 {
-  return (row, column) => {
-    const [i, j] = [min(row, rows.length - 2), min(column, rows[0].length - 2)]
-    const falling = new Vector3().subVectors(rows[i + 1][j + 1], rows[i][j])
-    const rising = new Vector3().subVectors(rows[i][j + 1], rows[i + 1][j])
-    const out = falling.cross(rising)
-    return out.lengthSq() > 1e-12 ? out : out.subVectors(rows[row][column], c)
-  }
 }
 
 /** How far hair must stand off the skull to hide the ears, at a height and an azimuth; `step`: between columns. */

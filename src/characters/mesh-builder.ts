@@ -110,7 +110,7 @@ export function allocateBands(weights: number[], total: number, minimum = 2): { 
 
 /** A sheet of points, spread over its region from the centre of the first texel to that of the last. */
 export function emitGrid(builder: Mesh, options: GridOptions): void {
-  const { rows, closed = false, rect, weights, outward, color, flip = false } = options
+  const { rows, closed = false, rect, weights, outward, color, flip = false, folds = false } = options
   const last = rows.length - 1
   const columns = rows[0]?.length ?? 0
   const sides = rows.map((row, d) =>
@@ -125,7 +125,7 @@ export function emitGrid(builder: Mesh, options: GridOptions): void {
       _across.subVectors(rows[Math.min(last, d + 1)][f], rows[Math.max(0, d - 1)][f])
       _normal.crossVectors(_along, _across)
       if (_normal.lengthSq() < 1e-12) _normal.copy(sides[d][f])
-      else if (_normal.dot(sides[d][f]) < 0) _normal.negate()
+      else if (folds ? !flip : _normal.dot(sides[d][f]) < 0) _normal.negate()
       _normal.normalize()
       const x = rect.x + 0.5 + (f / Math.max(1, columns - 1)) * (rect.w - 1)
       const y = rect.y + 0.5 + (d / Math.max(1, last)) * (rect.h - 1)
@@ -135,7 +135,10 @@ export function emitGrid(builder: Mesh, options: GridOptions): void {
   for (let d = 0; d < last; d++) {
     for (let f = 0; f < columns - 1; f++) {
       const a = first + d * columns + f
-      builder.quad(a, a + 1, a + columns + 1, a + columns, sides[d][f])
+      const [b, c, e] = [a + 1, a + columns + 1, a + columns]
+      if (!folds) builder.quad(a, b, c, e, sides[d][f])
+      else if (flip) builder.quad(a, b, c, e)
+      else builder.quad(a, e, c, b)
     }
   }
 }

@@ -429,6 +429,11 @@ export interface GridOptions {
   color?: Rgb
   /** Face inward: the inside of a shell. */
   flip?: boolean
+  /**
+   * The sheet may fold over itself: every cell faces the way from row to row crossed with that from column to
+   * column, and `outward` is only asked where a cell has no area.
+   */
+  folds?: boolean
 }
 
 // ---------------------------------------------------------------------------------------- segments

@@ -836,6 +836,103 @@ export interface EngineState {
   manche?: { f: number; l: number } | null
 }
 
+// ------------------------------------------------------------------------------------------------ the whole
+
+/** The player's hands on keyboard and mouse, and Dada's feet (`controls.ts`). */
+export interface Controls {
+  setMode(mode: WeaponMode): void
+  selectSlot(slot: number): void
+  setMouseFree(free: boolean): void
+  /** The movement step. */
+  moveDada(step: number): Gait
+  /** Turns Dada's body while no raised weapon turns it. */
+  turnDada(step: number, turnRate: number): void
+  walkPose(gait: Gait, step: number): void
+  /** A point of its own, not the state's `aim`. */
+  aimPoint(): Vector3
+  /** Factor of this frame, −1 to 1 and a little beyond. */
+  turnRate(): number
+  castAim(ray: Ray, far?: number): CastHit | null
+}
+
+/** `cameras.ts` */
+export interface Cameras {
+  /** Copy of the viewport's camera through which the mouse aims. */
+  aimCamera: PerspectiveCamera
+  updateCamera(step: number): void
+  chooseShoulder(): void
+}
+
+/** Draw, hold, fire and cycle the guns (`weapons.ts`). */
+export interface WeaponHandling {
+  pullTrigger(): ShotResult | VolleyResult | null
+  handleWeapon(step: number, kick: number, turnRate: number): void
+  stepCycle(step: number): void
+  /** Ends a running cycle; its shell leaves now if it hasn't yet. */
+  resetCycle(): void
+  poseGunCycles(): void
+  recoilKick(): number
+  gunInHand(): boolean
+  placeGun(key: string, inHand: boolean, blend?: number, hand?: Side): void
+  fitHolster(dada: Character, pistol: Pistol): Group
+  longGunHands(key: string): LongGunHands
+}
+
+/** Status line, notes, attack flash, retro look (`panels.ts`). */
+export interface Panels {
+  showNote(text: string): void
+  flashAttack(text?: string | null): void
+  refreshStatus(): void
+  setRetro(on: boolean): void
+}
+
+/** The target range, and the lights that follow the action (`range.ts`). */
+export interface TargetRange {
+  newTarget(seed?: number): Character
+  placeTarget(): void
+  setDistance(metres: number): void
+  showTarget(on: boolean): void
+  setWall(on: boolean): void
+  fitLights(): void
+  /** Each frame: fits the lights again when somebody left them. */
+  refitLights(): void
+  spawnMonster(seed?: number): MonsterRecord | null
+  clearMonsters(): void
+  setImmortal(on: boolean): void
+  spawnHuman(seed?: number): HumanRecord | null
+  clearHumans(): void
+  setContamination(on: boolean): void
+  refreshMonsterList(forced?: boolean): void
+  refreshHumanList(forced?: boolean): void
+}
+
+/**
+ * Every part of the engine, put together in `main.ts`. Parts take it whole and read a member when they need
+ * it: while one is being made, those after it are still missing.
+ */
+export interface Engine {
+  vp: Viewport
+  state: EngineState
+  /** The target's damage model. */
+  shooter: ShootMode
+  world: WorldRuntime | null
+  horde: Horde
+  civ: Civilians
+  targets: Targets
+  holes: BulletHoles
+  shells: ShellCasings
+  laser: LaserSight
+  sound: SoundKit
+  life: Life
+  moves: Moves
+  controls: Controls
+  cameras: Cameras
+  arms: WeaponHandling
+  panels: Panels
+  range: TargetRange
+  focus: FocusRenderer
+}
+
 // ------------------------------------------------------------------------------------------------- __player
 
 export interface ShoulderCamera {

@@ -301,11 +301,12 @@ const MEAT: ShaderPatch = {
   float bord = (vColor.r - ${CUT_COLORS.deep[0]}) / ${(CUT_COLORS.rim[0] - CUT_COLORS.deep[0]).toFixed(3)};
   if (vColor.g < 0.07) {
     vec3 q = vViande * 100.0;
-    float fibre = sin(q.x * 1.3 + q.z * 0.9 + 1.9 * sin(q.y * 0.8 - q.x * 0.7 + q.z * 1.1));
-    float gaine = 1.0 - smoothstep(0.04, 0.22, abs(fibre));
-    diffuseColor.rgb = mix(diffuseColor.rgb * (0.8 + 0.35 * fibre * fibre), vec3(0.42, 0.16, 0.12), 0.55 * gaine);
-    float gras = smoothstep(0.84, 0.88, bord + 0.05 * fibre);
-    diffuseColor.rgb = mix(diffuseColor.rgb, vec3(0.66, 0.44, 0.2), gras * (1.0 - smoothstep(0.965, 0.985, bord)));
+    float u = sin(q.x * 1.1 + q.y * 0.5 + 0.9 * sin(q.z * 0.9 + q.y * 0.6));
+    float v = sin(q.z * 1.0 - q.y * 0.7 + 0.9 * sin(q.x * 0.8 + 1.0));
+    float gaine = 1.0 - smoothstep(0.03, 0.25, min(abs(u), abs(v)));
+    diffuseColor.rgb = mix(diffuseColor.rgb * (0.82 + 0.22 * u * v), vec3(0.36, 0.13, 0.1), 0.4 * gaine);
+    float gras = smoothstep(0.87, 0.9, bord + 0.025 * u * v) * (1.0 - smoothstep(0.965, 0.985, bord));
+    diffuseColor.rgb = mix(diffuseColor.rgb, vec3(0.52, 0.32, 0.14), gras);
   }`,
     },
   },
