@@ -39,7 +39,14 @@ const dans = (x: number, y: number, w: number, h: number, u: number, v: number):
 export const surPlaque =
   ([x0, y1, x1, y0]: readonly [number, number, number, number]) =>
   ([x, y]: P2): Uv =>
-    dans(PLAQUE.x, PLAQUE.y, PLAQUE.w, PLAQUE.h, saturate((x - x0) / (x1 - x0)), saturate((y1 - y) / (y1 - y0)))
+    dans(
+      PLAQUE.x,
+      PLAQUE.y,
+      PLAQUE.w,
+      PLAQUE.h,
+      saturate((x - x0) / (x1 - x0)),
+      saturate((y1 - y) / (y1 - y0)),
+    )
 /** Row 0 is the root. */
 export const surBande = (bande: Bande) => (u: number, v: number) =>
   dans(BANDES.x + ORDRE.indexOf(bande) * BANDES.w, BANDES.y, BANDES.w, BANDES.h, u, v)

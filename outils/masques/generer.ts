@@ -37,7 +37,8 @@ function ligne({ nom, haut, maille, image }: Modele): string {
 }
 
 const modeles = MODELES()
-for (const { nom, maille } of modeles) console.log(`${nom}: ${maille.p.length} corners, ${maille.tri.length} triangles`)
+for (const { nom, maille } of modeles)
+  console.log(`${nom}: ${maille.p.length} corners, ${maille.tri.length} triangles`)
 writeFileSync(
   fileURLToPath(new URL('../../src/characters/data/mask-sculpts.ts', import.meta.url)),
   `// The bark masks of the baptised, with their pictures.

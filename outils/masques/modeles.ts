@@ -1,14 +1,24 @@
 // The six masks of the baptised. Each is told by its build: a deer's skull, a cracked moon, a beak, a crown of
 // branches, a board with a scream in it, a star.
 import { smoothstep } from '../../src/shared/maths'
-import { type Bande, type Peinture, peindre, surBande, surCorne, surLoque, surPlaque, TEINTES, type Trait } from './ecorce'
+import {
+  type Bande,
+  type Peinture,
+  peindre,
+  surBande,
+  surCorne,
+  surLoque,
+  surPlaque,
+  TEINTES,
+  type Trait,
+} from './ecorce'
 import {
   ajouter,
   arete,
   type Bord,
   type Eclat,
-  ellipse,
   eclat,
+  ellipse,
   type Maille,
   mailler,
   nappe,
@@ -60,7 +70,11 @@ function modele(d: Dessin): Modele {
   const trou = union(...trous)
   const relief: Bord = (x, y) =>
     d.relief(x, y) - epais * (1 - smoothstep(0, 0.7, bord(x, y))) - 1.5 * smoothstep(-0.05, 0.5, trou(x, y))
-  const maille = mailler({ bord, lignes: [...trous, ...(d.lignes ?? [])], relief, cadre }, pas, surPlaque(cadre))
+  const maille = mailler(
+    { bord, lignes: [...trous, ...(d.lignes ?? [])], relief, cadre },
+    pas,
+    surPlaque(cadre),
+  )
   for (const piece of pieces) ajouter(maille, piece)
   const { bois = rien, suie = rien, traits = [], fond } = d
   return { nom, haut, maille, image: peindre(nom, { cadre, relief, trou, bois, suie, traits, fond }) }
@@ -94,7 +108,7 @@ function loques(liste: Loque[], z = 0.6): Maille[] {
       const milieu = x + vers * v * v + 0.25 * sin(3 * v + 2 * n)
       const demi = (large / 2) * (1 - 0.25 * v * v + 0.1 * sin(5 * v + n))
       const y = -12 - long * v
-      const devant = visage(x, MENTON) + z + 0.26 * long * v + 0.25 * sin(n * 1.7 + 4 * v)
+      const devant = visage(x, MENTON) + z + 0.2 * long * v + 0.25 * sin(n * 1.7 + 4 * v)
       // Torn slantwise.
       const biais = j === pas ? (n % 2 ? 0.9 : -0.9) : 0
       rangs.push([
@@ -103,7 +117,8 @@ function loques(liste: Loque[], z = 0.6): Maille[] {
         [milieu + demi, y - biais, devant - 0.35],
       ])
     }
-    return nappe(rangs, surLoque(n))
+    // The hidden end lies on the same cloth as what hangs below it: both take the same dye.
+    return nappe(rangs, (u, v) => surLoque(n)(u, abs(v - 1 / (pas + 1)) * (1 + 1 / pas)))
   })
 }
 
@@ -144,10 +159,26 @@ function cerf(): Modele {
     ]),
   )
   const oeil = (s: number) => ellipse(s * 4.15, 0.1, 2.1, 1.65, s * -0.35)
-  const museau: Bord = (x, y) => smoothstep(3.9 + 0.12 * min(0, y), 2.2 + 0.1 * min(0, y), abs(x)) * smoothstep(4, -2, y)
+  const museau: Bord = (x, y) =>
+    smoothstep(3.9 + 0.12 * min(0, y), 2.2 + 0.1 * min(0, y), abs(x)) * smoothstep(4, -2, y)
   const relief: Bord = (x, y) =>
-    1.1 * arete([[2.2, 2.6], [4.6, 2.5], [7.4, 0.8]], 1.7)(abs(x), y) +
-    0.5 * arete([[0, 9], [0, 2]], 1.6)(x, y) +
+    1.1 *
+      arete(
+        [
+          [2.2, 2.6],
+          [4.6, 2.5],
+          [7.4, 0.8],
+        ],
+        1.7,
+      )(abs(x), y) +
+    0.5 *
+      arete(
+        [
+          [0, 9],
+          [0, 2],
+        ],
+        1.6,
+      )(x, y) +
     0.5 * museau(x, y)
   // The bone of the nose: long, narrow, and far out at its end.
   const dos = (y: number) => 0.9 + 8.5 * smoothstep(3.5, -10.5, y)
@@ -180,10 +211,32 @@ function cerf(): Modele {
     suie: (x, y) =>
       max(
         3.6 * max(naseau(1)(x, y), naseau(-1)(x, y), 0),
-        0.9 * arete([[0, -12.2], [0, -7.2]], 0.35)(x, y),
-        0.8 * arete([[3.3, -2.6], [2.5, -6]], 0.5)(abs(x), y),
+        0.9 *
+          arete(
+            [
+              [0, -12.2],
+              [0, -7.2],
+            ],
+            0.35,
+          )(x, y),
+        0.8 *
+          arete(
+            [
+              [3.3, -2.6],
+              [2.5, -6],
+            ],
+            0.5,
+          )(abs(x), y),
       ),
-    bois: (x, y) => 0.6 * arete([[0.8, 7], [2.6, 3.4]], 0.8)(abs(x), y),
+    bois: (x, y) =>
+      0.6 *
+      arete(
+        [
+          [0.8, 7],
+          [2.6, 3.4],
+        ],
+        0.8,
+      )(abs(x), y),
     traits: [...etoile(0, 5.4, 1.7)],
     pas: 0.86,
     pieces: [
@@ -191,11 +244,25 @@ function cerf(): Modele {
       // Ears: two curled leaves of bark, one torn.
       ...paire(s =>
         pointe(
-          { pied: sur(s * 6, 4.4, 0.2), vers: s * 68, long: s > 0 ? 12.5 : 11.5, large: 6, fort: 1.4, penche: -0.1, courbe: s * 24, feuille: true },
+          {
+            pied: sur(s * 6, 4.4, 0.2),
+            vers: s * 68,
+            long: s > 0 ? 12.5 : 11.5,
+            large: 6,
+            fort: 1.4,
+            penche: -0.1,
+            courbe: s * 24,
+            feuille: true,
+          },
           'ecorce',
         ),
       ),
-      ...paire(s => pointe({ pied: sur(s * 2.9, 8.4, 0), vers: s * 16, long: 6.5, large: 1.9, fort: 0.9, courbe: s * 18 }, 'os')),
+      ...paire(s =>
+        pointe(
+          { pied: sur(s * 2.9, 8.4, 0), vers: s * 16, long: 6.5, large: 1.9, fort: 0.9, courbe: s * 18 },
+          'os',
+        ),
+      ),
       ...loques([
         { x: -2.5, large: 2.2, long: 7.5, vers: -1.6 },
         { x: -1, large: 2.2, long: 9.4, vers: -0.6 },
@@ -230,7 +297,14 @@ function lune(): Modele {
       0.7 * smoothstep(1.3, 0, abs(r - 11.4)) +
       0.7 * max(smoothstep(1.5, 0, abs(Math.hypot(abs(x) - 3.6, y - 0.2) - 2.6)), 0) +
       0.7 * smoothstep(1.4, 0, abs(Math.hypot(x - 0.2, y + 7.2) - 2.3)) +
-      1.2 * arete([[0, 1], [0, -3.6]], 1.3)(x, y) +
+      1.2 *
+        arete(
+          [
+            [0, 1],
+            [0, -3.6],
+          ],
+          1.3,
+        )(x, y) +
       (x > 0 ? 0.45 : 0) * smoothstep(-1, 5, y)
     )
   }
@@ -255,7 +329,9 @@ function lune(): Modele {
     traits: [fil(4.2, 0.3), fil(6.4, -0.35), fil(8.4, 0.2), fil(10.6, -0.3)],
     pas: 1.06,
     pieces: [
-      ...paire(s => pointe({ pied: sur(s * 5, 12, 0.4), vers: s * 20, long: 7, large: 2, fort: 0.9 }, 'bois')),
+      ...paire(s =>
+        pointe({ pied: sur(s * 5, 12, 0.4), vers: s * 20, long: 7, large: 2, fort: 0.9 }, 'bois'),
+      ),
       ...loques([
         { x: -4.2, large: 2.2, long: 5.6, vers: -0.8 },
         { x: -2.2, large: 2.2, long: 8.4, vers: -0.4 },
@@ -286,7 +362,15 @@ function corbeau(): Modele {
   const oeil = (s: number) => ellipse(s * 3.7, 0.3, 1.75, 1.9)
   const anneau = (x: number, y: number) => Math.hypot(abs(x) - 3.7, (y - 0.3) * 0.94)
   const relief: Bord = (x, y) =>
-    0.95 * smoothstep(1.2, 0, abs(anneau(x, y) - 2.5)) + 0.6 * arete([[0, 7], [0, 2]], 1.8)(x, y)
+    0.95 * smoothstep(1.2, 0, abs(anneau(x, y) - 2.5)) +
+    0.6 *
+      arete(
+        [
+          [0, 7],
+          [0, 2],
+        ],
+        1.8,
+      )(x, y)
   // The ridge of the beak, out to its point and back under it to the throat. Steeper sides would be lost:
   // a mask keeps only what can be seen from the front.
   const bec: [y: number, z: number][] = [
@@ -335,9 +419,38 @@ function corbeau(): Modele {
     pieces: [
       nappe(rangs, surCorne),
       // A comb of shingles, laid back like feathers.
-      pointe({ pied: sur(0.2, 6.6, 0.4), vers: 1, long: 13, large: 4, fort: 1.1, penche: -0.25, feuille: true }, 'ecorce'),
-      ...paire(s => pointe({ pied: sur(s * 2.6, 6.4, 0.2), vers: s * 13, long: 10.5, large: 3.4, fort: 0.9, penche: -0.3, feuille: true }, 'os')),
-      ...paire(s => pointe({ pied: sur(s * 4.7, 5.4, 0.1), vers: s * 28, long: 7, large: 2.8, fort: 0.8, penche: -0.4, feuille: true }, 'bois')),
+      pointe(
+        { pied: sur(0.2, 6.6, 0.4), vers: 1, long: 13, large: 4, fort: 1.1, penche: -0.25, feuille: true },
+        'ecorce',
+      ),
+      ...paire(s =>
+        pointe(
+          {
+            pied: sur(s * 2.6, 6.4, 0.2),
+            vers: s * 13,
+            long: 10.5,
+            large: 3.4,
+            fort: 0.9,
+            penche: -0.3,
+            feuille: true,
+          },
+          'os',
+        ),
+      ),
+      ...paire(s =>
+        pointe(
+          {
+            pied: sur(s * 4.7, 5.4, 0.1),
+            vers: s * 28,
+            long: 7,
+            large: 2.8,
+            fort: 0.8,
+            penche: -0.4,
+            feuille: true,
+          },
+          'bois',
+        ),
+      ),
       ...loques([
         { x: -3.1, large: 2, long: 9, vers: -1.2 },
         { x: -1.3, large: 2, long: 6.4, vers: -0.3 },
@@ -382,10 +495,39 @@ function couronne(): Modele {
     ]),
   )
   const relief: Bord = (x, y) =>
-    1.5 * arete([[0, 3.4], [0, -4.9]], 1.5)(x, y) +
-    1.1 * arete([[0.6, 2.9], [3.5, 2.7], [6.4, 1.2]], 1.3)(abs(x), y) +
-    0.9 * arete([[2.4, -4.4], [5.8, -2.6]], 1.6)(abs(x), y) +
-    0.6 * arete([[0, -10.4], [3, -10]], 1.5)(abs(x), y)
+    1.5 *
+      arete(
+        [
+          [0, 3.4],
+          [0, -4.9],
+        ],
+        1.5,
+      )(x, y) +
+    1.1 *
+      arete(
+        [
+          [0.6, 2.9],
+          [3.5, 2.7],
+          [6.4, 1.2],
+        ],
+        1.3,
+      )(abs(x), y) +
+    0.9 *
+      arete(
+        [
+          [2.4, -4.4],
+          [5.8, -2.6],
+        ],
+        1.6,
+      )(abs(x), y) +
+    0.6 *
+      arete(
+        [
+          [0, -10.4],
+          [3, -10],
+        ],
+        1.5,
+      )(abs(x), y)
   const rameaux: [x: number, vers: number, long: number, large: number, courbe: number][] = [
     [-6, -52, 14, 3.6, 30],
     [-4, -27, 18, 4.2, 18],
@@ -401,7 +543,10 @@ function couronne(): Modele {
     const fourche: P3 = [pied[0] + sin(a) * k, pied[1] + cos(a) * k, pied[2] + 0.2]
     return [
       pointe({ pied, vers, long, large, fort: 1.4, courbe, bout: 0.08 }, 'os'),
-      pointe({ pied: fourche, vers: vers + (i % 2 ? 38 : -36), long: 0.4 * long, large: 2.2, fort: 0.8 }, 'os'),
+      pointe(
+        { pied: fourche, vers: vers + (i % 2 ? 38 : -36), long: 0.4 * long, large: 2.2, fort: 0.8 },
+        'os',
+      ),
     ]
   })
   return modele({
@@ -415,9 +560,34 @@ function couronne(): Modele {
     suie: (x, y) => 1 - 1.5 * smoothstep(0.75, 1.25, relief(x, y)),
     traits: [
       // A cord bound over the roots of the branches.
-      { points: [[-7.2, 4.3], [-3.5, 5], [0, 5.2], [3.5, 5], [7.2, 4.3]], large: 0.9, teinte: TEINTES.rouge, force: 1 },
-      { points: [[-3.4, -1.2], [-3.3, -6.4]], large: 0.55, teinte: TEINTES.ecorce },
-      { points: [[3.4, -1.2], [3.6, -5.2]], large: 0.55, teinte: TEINTES.ecorce },
+      {
+        points: [
+          [-7.2, 4.3],
+          [-3.5, 5],
+          [0, 5.2],
+          [3.5, 5],
+          [7.2, 4.3],
+        ],
+        large: 0.9,
+        teinte: TEINTES.rouge,
+        force: 1,
+      },
+      {
+        points: [
+          [-3.4, -1.2],
+          [-3.3, -6.4],
+        ],
+        large: 0.55,
+        teinte: TEINTES.ecorce,
+      },
+      {
+        points: [
+          [3.4, -1.2],
+          [3.6, -5.2],
+        ],
+        large: 0.55,
+        teinte: TEINTES.ecorce,
+      },
     ],
     pas: 0.82,
     pieces: [
@@ -436,32 +606,49 @@ function couronne(): Modele {
 // -------------------------------------------------------------------------------------- 5: screaming board
 
 function planche(): Modele {
-  const bord = polygone([
-    [-8.5, 15.4],
-    [-6.4, 18.6],
-    [-4.7, 16.2],
-    [-2.6, 19.6],
-    [-0.5, 15.6],
-    [1.4, 17.8],
-    [3.1, 20.2],
-    [5, 17],
-    [6.9, 18.4],
-    [8.4, 14.4],
-    [7.6, 4],
-    [7, -4],
-    [6.7, -11.9],
-    [2.6, -12.3],
-    [-2.4, -12],
-    [-6.6, -12.2],
-    [-7.2, -3],
-    [-7.4, 5],
-  ].reverse() as unknown as P2[])
+  const bord = polygone(
+    [
+      [-8.5, 15.4],
+      [-6.4, 18.6],
+      [-4.7, 16.2],
+      [-2.6, 19.6],
+      [-0.5, 15.6],
+      [1.4, 17.8],
+      [3.1, 20.2],
+      [5, 17],
+      [6.9, 18.4],
+      [8.4, 14.4],
+      [7.6, 4],
+      [7, -4],
+      [6.7, -11.9],
+      [2.6, -12.3],
+      [-2.4, -12],
+      [-6.6, -12.2],
+      [-7.2, -3],
+      [-7.4, 5],
+    ].reverse() as unknown as P2[],
+  )
   const oeil = (s: number) => ellipse(s * 3.4, 0.3, 1.15, 2.3, s * 0.16)
   const bouche = ellipse(0, -7.3, 2, 3.9)
   const relief: Bord = (x, y) =>
     0.9 * smoothstep(1.7, 0.2, abs(Math.hypot(x / 2, (y + 7.3) / 3.9) - 1.25) * 2) +
-    1.3 * arete([[0, 5.2], [0, -2.2]], 1.2)(x, y) +
-    0.9 * arete([[0.3, 4.4], [3.4, 3.6], [5.8, 1.8]], 1.2)(abs(x), y) +
+    1.3 *
+      arete(
+        [
+          [0, 5.2],
+          [0, -2.2],
+        ],
+        1.2,
+      )(x, y) +
+    0.9 *
+      arete(
+        [
+          [0.3, 4.4],
+          [3.4, 3.6],
+          [5.8, 1.8],
+        ],
+        1.2,
+      )(abs(x), y) +
     0.35 * sin(x * 1.5 + 0.3 * sin(y * 0.4))
   const rides: Trait[] = [7, 9].map((y, i) => ({
     points: [
@@ -485,8 +672,22 @@ function planche(): Modele {
     bois: (x, y) => 0.8 * smoothstep(1.8, 0.4, -bouche(x, y)) + 0.7 * smoothstep(14.5, 18, y + sin(x * 2)),
     traits: [
       ...rides,
-      { points: [[-3.4, -2.4], [-3.6, -9]], large: 0.5, teinte: TEINTES.suie },
-      { points: [[3.4, -2.4], [3.8, -7.8]], large: 0.5, teinte: TEINTES.suie },
+      {
+        points: [
+          [-3.4, -2.4],
+          [-3.6, -9],
+        ],
+        large: 0.5,
+        teinte: TEINTES.suie,
+      },
+      {
+        points: [
+          [3.4, -2.4],
+          [3.8, -7.8],
+        ],
+        large: 0.5,
+        teinte: TEINTES.suie,
+      },
       ...etoile(0, 13, 2),
     ],
     pas: 0.95,
@@ -509,10 +710,33 @@ function astre(): Modele {
   const bord = ellipse(0, -2.2, 7.6, 9.2)
   const oeil = (s: number) => ellipse(s * 3.3, 0, 1.9, 1.25, s * 0.4)
   const relief: Bord = (x, y) =>
-    1.3 * arete([[0, 2.6], [0, -4.2]], 1.4)(x, y) +
-    0.9 * arete([[0.6, 2.2], [3.2, 2.6], [5.6, 1.4]], 1.2)(abs(x), y) +
+    1.3 *
+      arete(
+        [
+          [0, 2.6],
+          [0, -4.2],
+        ],
+        1.4,
+      )(x, y) +
+    0.9 *
+      arete(
+        [
+          [0.6, 2.2],
+          [3.2, 2.6],
+          [5.6, 1.4],
+        ],
+        1.2,
+      )(abs(x), y) +
     // No mouth: two folds run down to the chin.
-    0.8 * arete([[1.6, -4], [2.6, -7], [1.4, -10.4]], 1)(abs(x), y)
+    0.8 *
+      arete(
+        [
+          [1.6, -4],
+          [2.6, -7],
+          [1.4, -10.4],
+        ],
+        1,
+      )(abs(x), y)
   const rayons = Array.from({ length: 13 }, (_, i) => {
     // None straight down: there hang the rags.
     const vers = -126 + (252 * i) / 12
@@ -539,19 +763,43 @@ function astre(): Modele {
     relief,
     suie: (x, y) => 0.7 * smoothstep(1.2, 0.1, bord(x, y)),
     traits: [
-      { points: [[0, 6.4], [0, -10.8]], large: 0.7, teinte: TEINTES.sang },
-      { points: [[-6.6, -3.2], [-1.4, -2.2]], large: 0.6, teinte: TEINTES.sang },
-      { points: [[6.6, -3.2], [1.4, -2.2]], large: 0.6, teinte: TEINTES.sang },
+      {
+        points: [
+          [0, 6.4],
+          [0, -10.8],
+        ],
+        large: 0.7,
+        teinte: TEINTES.sang,
+      },
+      {
+        points: [
+          [-6.6, -3.2],
+          [-1.4, -2.2],
+        ],
+        large: 0.6,
+        teinte: TEINTES.sang,
+      },
+      {
+        points: [
+          [6.6, -3.2],
+          [1.4, -2.2],
+        ],
+        large: 0.6,
+        teinte: TEINTES.sang,
+      },
     ],
     pas: 0.8,
     pieces: [
       ...rayons,
-      ...loques([
-        { x: -3.2, large: 2, long: 7, vers: -0.8 },
-        { x: -1.4, large: 2.1, long: 9.4, vers: -0.3 },
-        { x: 0.5, large: 2, long: 6.4 },
-        { x: 2.4, large: 2.2, long: 9, vers: 0.6 },
-      ], 0.2),
+      ...loques(
+        [
+          { x: -3.2, large: 2, long: 7, vers: -0.8 },
+          { x: -1.4, large: 2.1, long: 9.4, vers: -0.3 },
+          { x: 0.5, large: 2, long: 6.4 },
+          { x: 2.4, large: 2.2, long: 9, vers: 0.6 },
+        ],
+        0.2,
+      ),
     ],
   })
 }

@@ -89,10 +89,7 @@ const LOW = 0.2
 const ROW = 0.03
 
 /** How far from the head's axis an antler has to stay, at a height and an azimuth. */
-export function hairEnvelope(
-  builder: MeshBuilder,
-  head: BodySegment,
-): (t: number, theta: number) => number {
+export function hairEnvelope(builder: MeshBuilder, head: BodySegment): (t: number, theta: number) => number {
   const table = new Float64Array(ROWS * BINS)
   aroundHead(builder, head, (t, theta, r) => {
     const row = floor((t - LOW) / ROW)
@@ -104,7 +101,8 @@ export function hairEnvelope(
   return (t, theta) => {
     let reach = head.skinR(min(t, 1), theta)
     for (let row = rowOf(t - 0.04); row <= rowOf(t + 0.04); row++) {
-      for (const a of [theta - BESIDE, theta, theta + BESIDE]) reach = max(reach, table[row * BINS + binOf(a)])
+      for (const a of [theta - BESIDE, theta, theta + BESIDE])
+        reach = max(reach, table[row * BINS + binOf(a)])
     }
     return reach
   }
@@ -179,9 +177,7 @@ export function buildAntlers(builder: MeshBuilder, context: BuildContext, params
     else kind = antlers
 
     const azimuth = s * th
-    const points = [
-      head.center(0.86).addScaledVector(head.dir(azimuth), envelope(0.86, azimuth) - GAP),
-    ]
+    const points = [head.center(0.86).addScaledVector(head.dir(azimuth), envelope(0.86, azimuth) - GAP)]
     // A stump is too short to lean back.
     const lean = kind === 'moignon' ? 0 : back
     for (const [[a, b, c], length] of BEAMS[kind]) {
@@ -207,9 +203,7 @@ export function buildAntlers(builder: MeshBuilder, context: BuildContext, params
       const start = low ? points[0].clone().lerp(points[1], 0.6) : points[n].clone()
       const r = low ? 0.7 * radii[0] : 0.75 * radii[n]
       const length = unit * (low ? 0.045 : TINE_LENGTHS[i])
-      const way = low
-        ? along(new Vector3(), 0.35, 0.15, 1)
-        : along(new Vector3(), 1, 0.12 + 0.08 * i, 0.55)
+      const way = low ? along(new Vector3(), 0.35, 0.15, 1) : along(new Vector3(), 1, 0.12 + 0.08 * i, 0.55)
       way.normalize()
       const middle = start
         .clone()
@@ -268,7 +262,10 @@ export function buildTube(
   if (end === 'tip') {
     for (let j = 0; j < sides; j++) {
       const apex = emit(points[last], tangent, rectPoint(cell, (j + 0.5) / sides, 1))
-      const outward = directions[j].clone().add(directions[j + 1]).addScaledVector(tangent, 0.5)
+      const outward = directions[j]
+        .clone()
+        .add(directions[j + 1])
+        .addScaledVector(tangent, 0.5)
       builder.tri(first + j, first + j + 1, apex, outward)
     }
     return

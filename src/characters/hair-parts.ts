@@ -111,6 +111,11 @@ function lockLine(
     const stay = [0.6, 0.3][step] ?? 0
     next.set(lerp(next.x, last.x, stay), last.y - drop, lerp(next.z, last.z, stay))
     pushOutOfClearance(context, next, LOCK_MARGIN, drop / 2 + 0.005, LOCK_ARC)
+    // Over the edge of a collar it hangs on, and doesn't hook back under.
+    const out = hypot(next.x - neck.x, next.z - neck.z)
+    const before = hypot(last.x - neck.x, last.z - neck.z)
+    const least = max(out, before - 0.5 * drop) / (out || 1)
+    next.set(neck.x + (next.x - neck.x) * least, next.y, neck.z + (next.z - neck.z) * least)
     measured += next.distanceTo(last)
     line.push(next)
   }
@@ -303,8 +308,10 @@ export function emitTuft(
   emitTube(builder, points, [radius, 0.6 * radius, 0.0008], 4, region, weights, HAIR)
 }
 
-/** Points of the crest from forehead to nape. */
+/** Steps of the crest from forehead to nape. */
 const CREST = 16
+/** Its feet stand this deep in the scalp, whose flat faces lie inside the head's outline. */
+const CREST_ROOT = 0.012
 
 /** A mohawk: two sheets that lean against each other, every second point a spike. No hat goes over it. */
 export function buildCrest(
@@ -316,17 +323,12 @@ export function buildCrest(
   extras: PaintJob[],
 ): void {
   if (spec.outfit.hat.type !== 'none') return
-  const centre = head.center(0.6)
   const side = head.dir(PI / 2)
   const backwards = head.dir(PI)
   const left: Vector3[] = []
   const right: Vector3[] = []
   const tips: Vector3[] = []
-  for (let k = 0; k <= CREST; k++) {
-    const s = k / CREST
-    const climbing = s < 0.35
-    const t = climbing ? 0.8 + (0.17 * s) / 0.35 : 0.97 - (0.57 * (s - 0.35)) / 0.65
-    const { point, direction } = scalpPoint(head, centre, t, climbing ? 0 : PI, 0.001)
+  for (const [k, { s, point, direction }] of crestLine(head).entries()) {
     const height =
       0.04 * (0.55 + 0.45 * smoothstep(0, 0.25, s)) * (1 - 0.55 * smoothstep(0.5, 1, s)) +
       (k % 2 ? 0.028 : 0) * (1 - 0.6 * smoothstep(0.6, 1, s))
@@ -336,14 +338,40 @@ export function buildCrest(
       .addScaledVector(head.axis, 0.65)
       .addScaledVector(backwards, 0.3)
       .normalize()
-    left.push(point.clone().addScaledVector(side, 0.013))
-    right.push(point.clone().addScaledVector(side, -0.013))
+    const root = point.clone().addScaledVector(direction, -CREST_ROOT)
+    left.push(root.clone().addScaledVector(side, 0.013))
+    right.push(root.addScaledVector(side, -0.013))
     tips.push(point.addScaledVector(spike, height))
   }
   const sheet = { rect: region, weights, color: HAIR }
   emitGrid(builder, { ...sheet, rows: [left, tips], outward: () => side })
   emitGrid(builder, { ...sheet, rows: [right, tips], outward: () => side.clone().negate() })
   extras.push({ kind: 'hair', rect: region, color: spec.hair.color })
+}
+
+/** Up the forehead, over the crown and down to the nape; `s` runs from 0 to 1. */
+function crestLine(head: BodySegment): { s: number; point: Vector3; direction: Vector3 }[] {
+  const centre = head.center(0.6)
+  const line = Array.from({ length: CREST + 1 }, (_, k) => {
+    const s = k / CREST
+    return s < 0.35
+      ? { s, ...scalpPoint(head, centre, 0.8 + (0.17 * s) / 0.35, 0, 0.001) }
+      : { s, ...scalpPoint(head, centre, 0.97 - (0.57 * (s - 0.35)) / 0.65, PI, 0.001) }
+  })
+  // The top of the head is broad: between forehead and nape there is room for two spikes more.
+  const before = line.findLastIndex(({ s }) => s < 0.35)
+  const [front, back] = [0, PI].map(azimuth => headColumn(head, centre, azimuth))
+  const from = -front.phiOfT(head.project(line[before].point).t)
+  const to = back.phiOfT(head.project(line[before + 1].point).t)
+  const over = [0.2, 0.4, 0.6, 0.8].map(share => {
+    const turn = lerp(from, to, share)
+    const column = turn < 0 ? front : back
+    const direction = column.dir(abs(turn))
+    const point = centre.clone().addScaledVector(direction, column.distAt(abs(turn)) + 0.001)
+    return { s: 0.35, point, direction }
+  })
+  line.splice(before + 1, 0, ...over)
+  return line
 }
 
 // ---------------------------------------------------------------------------------- what they share

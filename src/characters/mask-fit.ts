@@ -3,7 +3,7 @@
 import type { Vector3 } from 'three'
 import { clamp } from '../shared/maths'
 
-const { abs, ceil, floor, hypot, max, min, round } = Math
+const { abs, ceil, floor, max, min, round } = Math
 
 /** Kept between bark and face. */
 export const MASK_CLEARANCE = 0.004
@@ -177,8 +177,8 @@ export function liftOverFace(shell: Shell, face: Vector3[]): void {
     for (const f of face) {
       const need = f.z + MASK_CLEARANCE + 0.003 - p.z
       if (need <= lift) continue
-      const a = hypot(f.x - p.x, f.y - p.y) / MASK_LIFT_RADIUS
-      if (a < 1) lift = max(lift, need * (1 - a * a) ** 2)
+      const a2 = ((f.x - p.x) ** 2 + (f.y - p.y) ** 2) / MASK_LIFT_RADIUS ** 2
+      if (a2 < 1) lift = max(lift, need * (1 - a2) ** 2)
     }
     return lift
   })

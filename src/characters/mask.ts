@@ -11,7 +11,9 @@ import {
   fitMaskDepth,
   liftOverFace,
   limitDepth,
+  MASK_CLEARANCE,
   pushOffFace,
+  type Shell,
   shellHeightAt,
   shellOf,
   type Triangle,
@@ -143,7 +145,11 @@ export function buildBarkMask(builder: MeshBuilder, context: BuildContext, extra
   )
   liftOverFace(shell, face)
   pushOffFace(shell, face)
-  const world = positions.map(({ x, y, z }) => frame.glob(x, y, z))
+  // Rags lie on the chest, whatever is worn there.
+  const world = positions.map(({ x, y, z }, i) => {
+    const point = frame.glob(x, y, z)
+    return ys[i] < chinY - 0.02 ? layOnChest(context, point, frame.forward) : point
+  })
 
   const { type } = spec.outfit.hat
   const margin = HAT_MASK_MARGIN.get(type) ?? 0
@@ -152,6 +158,8 @@ export function buildBarkMask(builder: MeshBuilder, context: BuildContext, extra
     const line = hatLine(type, th)
     return line === null || t <= line - margin
   })
+
+  tuckHair(builder, atlas, frame, shellOf(positions, kept))
 
   // What stands out past the head is seen from behind, too.
   const beside = kept.filter(triangle => {
@@ -193,6 +201,19 @@ export function buildBarkMask(builder: MeshBuilder, context: BuildContext, extra
   extras.push(job)
 }
 
+/** Moves a point forward until it hangs clear of coat, collar and chest. */
+function layOnChest({ clearance }: BuildContext, point: Vector3, forward: Vector3): Vector3 {
+  if (!clearance) return point
+  const { axis } = clearance
+  for (let step = 0; step < 50; step++) {
+    const [x, z] = [point.x - axis.x, point.z - axis.z]
+    const reach = clearance(point.y, Math.atan2(x, z), { dy: 0.012, da: 0.07, margin: 0.006 })
+    if (Math.hypot(x, z) >= reach) break
+    point.addScaledVector(forward, 0.004)
+  }
+  return point
+}
+
 function faceNormal(points: Vector3[], [a, b, c]: Triangle): Vector3 {
   const ab = points[b].clone().sub(points[a])
   return ab.cross(points[c].clone().sub(points[a]))
@@ -213,7 +234,11 @@ function emitShell(
   uv: ArrayLike<number>,
   { x, y, w, h }: Rect,
 ): void {
-  const place = (p: Vector3) => p.toArray().map(n => Math.round(n * 20000)).join()
+  const place = (p: Vector3) =>
+    p
+      .toArray()
+      .map(n => Math.round(n * 20000))
+      .join()
   const normals = new Map<string, Vector3>()
   for (const triangle of kept) {
     const normal = faceNormal(world, triangle)
@@ -248,7 +273,7 @@ const SAMPLE = 0.008
 
 /** Everything that the mask has to clear: skin, the hair that lies flat, the beard. */
 export function faceSurfacePoints(
-  { pos, uv, si, count, S }: MeshBuilder,
+  builder: MeshBuilder,
   { atlas, parts }: { atlas: Atlas; parts: { head: BodySegment } },
 ): Vector3[] {
   const { head } = parts
@@ -271,15 +296,12 @@ export function faceSurfacePoints(
     }
   }
 
+  const { pos, si, count } = builder
   const { beard, hair } = atlas.regions
   for (let i = 0; i < count; i++) {
     if (si[4 * i] !== BONE_INDEX.head) continue
-    const inside = ({ x, y, w, h }: Rect) => {
-      const [u, v] = [uv[2 * i] * S, uv[2 * i + 1] * S]
-      return u >= x && u <= x + w && v >= y && v <= y + h
-    }
-    const shaggy = inside(hair)
-    if (!shaggy && !inside(beard)) continue
+    const shaggy = liesIn(builder, i, hair)
+    if (!shaggy && !liesIn(builder, i, beard)) continue
     const p = new Vector3().fromArray(pos, 3 * i)
     const { t, th, r } = head.project(p)
     if (!infront(t, th)) continue
@@ -290,12 +312,31 @@ export function faceSurfacePoints(
   return found
 }
 
+/** Presses down the hair that would come through the bark. */
+function tuckHair(builder: MeshBuilder, { regions }: Atlas, frame: HatFrame, shell: Shell): void {
+  const { pos, count } = builder
+  const p = new Vector3()
+  for (let i = 0; i < count; i++) {
+    if (!liesIn(builder, i, regions.hair) && !liesIn(builder, i, regions.hairTail)) continue
+    const { x, y, z } = frame.loc(p.fromArray(pos, 3 * i))
+    const under = shellHeightAt(shell, x, y).z - MASK_CLEARANCE
+    if (under > -Infinity && z > under) p.addScaledVector(frame.forward, under - z).toArray(pos, 3 * i)
+  }
+}
+
+/** Whether a vertex takes its colour from a region of the atlas. */
+function liesIn({ uv, S }: MeshBuilder, vertex: number, { x, y, w, h }: Rect): boolean {
+  const u = uv[2 * vertex] * S
+  const v = uv[2 * vertex + 1] * S
+  return u >= x && u <= x + w && v >= y && v <= y + h
+}
+
 // ----------------------------------------------------------------------------------------------- strap
 
-/** From one edge of the shell round the back of the head to the other, over the hair. */
+/** From one edge of the shell round the back of the head to the other: over the hair, under a hat. */
 export function buildMaskStrap(
   builder: MeshBuilder,
-  { parts, atlas }: BuildContext,
+  { spec, parts, atlas }: BuildContext,
   world: Vector3[],
   kept: Triangle[],
 ): void {
@@ -329,8 +370,17 @@ export function buildMaskStrap(
 
   const cell = atlas.regions.maskStrap
   const up = head.axis.clone().multiplyScalar(STRAP_WIDTH / 2)
+  const covered = (p: Vector3) => {
+    const line = hatLine(spec.outfit.hat.type, head.project(p).th)
+    return line !== null && line < STRAP_T
+  }
   for (let i = 0; i + 1 < path.length; i++) {
-    const outward = path[i].clone().add(path[i + 1]).multiplyScalar(0.5).sub(centre)
+    if (covered(path[i]) && covered(path[i + 1])) continue
+    const outward = path[i]
+      .clone()
+      .add(path[i + 1])
+      .multiplyScalar(0.5)
+      .sub(centre)
     outward.addScaledVector(head.axis, -outward.dot(head.axis)).normalize()
     const high = cell.y + (i % 2 === 0 ? 0 : cell.h / 2) + 0.5
     const low = high + cell.h / 2 - 1

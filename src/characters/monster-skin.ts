@@ -32,6 +32,9 @@ const EYES: readonly (readonly [from: Rgb, within: number, to: Rgb])[] = [
   [hexToRgb('#0b0706'), 60, [112, 118, 114]],
 ]
 
+/** Half the size of a painted eye: radians, and along the head's axis. */
+const EYE = { theta: 0.14, t: 0.022 }
+
 /** Right limbs wear the left ones' paint, hands excepted. */
 const PAINTED = new Set<string>([
   'head',
@@ -57,7 +60,8 @@ export interface Risen {
 /** What a dab may touch. */
 type On = 'skin' | 'cloth'
 
-const { abs, ceil, cos, floor, min, round, sign, sin } = Math
+const { abs, ceil, cos, floor, max, min, round, sign, sin } = Math
+const { eyeT, noseT, eyeTheta } = FACE_LANDMARKS
 
 /** The same draws give the same skin; monsters draw from their seed, the freshly dead from anywhere. */
 export function paintMonsterSkin({ spec, parts, mesh }: Risen, draw: Generator = Math.random): void {
@@ -69,8 +73,10 @@ export function paintMonsterSkin({ spec, parts, mesh }: Risen, draw: Generator =
   const brush = new Brush(image, spec, parts, draw)
 
   const painted = Object.entries(parts).filter(([name, part]) => PAINTED.has(name) && part.paintInfo)
+  const { head } = parts
+  if (head?.paintInfo) brush.spareEyes(head)
   for (const [name, part] of painted) brush.decay(part.paintInfo!.region, name === 'head')
-  if (parts.head?.paintInfo) brush.face(parts.head)
+  if (head?.paintInfo) brush.face(head)
   for (const [name, part] of painted) if (name !== 'head') brush.soil(part, name)
   for (const part of Object.values(parts)) if (part.paintInfo) brush.padSeam(part.paintInfo.region)
   ctx.putImageData(image, 0, 0)
@@ -190,14 +196,24 @@ class Brush {
     }
   }
 
+  /** Pale eyes have the hue of dead skin, and must stay clear of the sockets' dark. */
+  spareEyes(head: PaintedPart): void {
+    const { column, row, perRadian, perT } = faceGrid(head)
+    const [rx, ry] = [EYE.theta * perRadian, EYE.t * perT]
+    for (const e of [-1, 1]) {
+      const [cx, cy] = [column(e * eyeTheta), row(eyeT)]
+      for (let y = floor(cy - ry); y <= cy + ry; y++) {
+        for (let x = floor(cx - rx); x <= cx + rx; x++) {
+          if (((x + 0.5 - cx) / rx) ** 2 + ((y + 0.5 - cy) / ry) ** 2 <= 1) this.skin[y * this.w + x] = 0
+        }
+      }
+    }
+  }
+
   /** Hollow sockets, cheeks and temples, and clouded eyes. */
   face(head: PaintedPart): void {
     const { region } = head.paintInfo!
-    const { eyeT, noseT, eyeTheta } = FACE_LANDMARKS
-    const column = (theta: number) => region.x + 0.5 + mod((theta - Math.PI) / TAU, 1) * (region.w - 1)
-    const row = (t: number) => region.y + head.tToY(t)
-    const perRadian = (region.w - 1) / TAU
-    const perT = abs(head.tToY(0.7) - head.tToY(0.3)) / 0.4
+    const { column, row, perRadian, perT } = faceGrid(head)
     for (const e of [-1, 1]) {
       const hollow = (theta: number, t: number, rx: number, ry: number, colour: Rgb, strength: number) =>
         this.blot(column(e * theta), row(t), rx * perRadian, ry * perT, colour, strength, 'skin', region)
@@ -207,23 +223,20 @@ class Brush {
       hollow(0.95, eyeT + 0.03, 0.12, 0.05, HOLLOW, 0.18)
     }
 
+    const { rgba } = this
     const [a, b] = [row(eyeT - 0.05), row(eyeT + 0.05)]
     for (const e of [-1, 1]) {
       const middle = column(e * eyeTheta)
-      for (let y = floor(min(a, b)); y <= ceil(Math.max(a, b)); y++) {
+      for (let y = floor(min(a, b)); y <= ceil(max(a, b)); y++) {
         for (let x = floor(middle - 0.2 * perRadian); x <= ceil(middle + 0.2 * perRadian); x++) {
-          if (inside(region, x, y)) this.cloud(4 * (y * this.w + x))
+          if (!inside(region, x, y)) continue
+          const i = 4 * (y * this.w + x)
+          const eye = EYES.find(
+            ([[r, g, b], within]) => abs(rgba[i] - r) + abs(rgba[i + 1] - g) + abs(rgba[i + 2] - b) < within,
+          )
+          if (eye) rgba.set(eye[2], i)
         }
       }
-    }
-  }
-
-  private cloud(i: number): void {
-    const { rgba } = this
-    for (const [[r, g, b], within, to] of EYES) {
-      if (abs(rgba[i] - r) + abs(rgba[i + 1] - g) + abs(rgba[i + 2] - b) >= within) continue
-      rgba.set(to, i)
-      return
     }
   }
 
@@ -263,6 +276,17 @@ class Brush {
       const first = 4 * (row * this.w + x)
       this.rgba.copyWithin(first + 4 * w, first, first + 4 * pad)
     }
+  }
+}
+
+/** Pixels of the atlas for angles and heights on a head. */
+function faceGrid(head: PaintedPart) {
+  const { x, y, w } = head.paintInfo!.region
+  return {
+    column: (theta: number) => x + 0.5 + mod((theta - Math.PI) / TAU, 1) * (w - 1),
+    row: (t: number) => y + head.tToY(t),
+    perRadian: (w - 1) / TAU,
+    perT: abs(head.tToY(0.7) - head.tToY(0.3)) / 0.4,
   }
 }
 

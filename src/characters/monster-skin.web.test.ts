@@ -44,10 +44,9 @@ it('soils clothes in the same places when they are as grey as the skin', () => {
 
 it('clouds the eyes, and goes on across the seam of each part', () => {
   const { parts, avant, apres, pixel, dans } = mort('#3050a0')
-  const blancs = (image: ImageData) =>
-    dans(parts.head.region).filter(([x, y]) => `${pixel(image, x, y)}` === '230,225,216').length
-  expect(blancs(avant)).toBeGreaterThan(0)
-  expect(blancs(apres)).toBe(0)
+  const blancs = dans(parts.head.region).filter(([x, y]) => `${pixel(avant, x, y)}` === '230,225,216')
+  expect(blancs.length).toBeGreaterThan(0)
+  for (const [x, y] of blancs) expect(pixel(apres, x, y)).toEqual([205, 206, 190])
   for (const { region } of Object.values(parts)) {
     const { x, y, w, h, pad } = region
     for (let row = y; row < y + h; row++) {

@@ -429,7 +429,8 @@ export interface CastHit {
 export interface TargetsOptions {
   /** Humans first. */
   list: () => Shootable[]
-  wall: () => Mesh
+  /** Null while there is none. */
+  wall: () => Mesh | null
   floorR: number
   frame: () => number
   holes: BulletHoles
@@ -928,9 +929,12 @@ export interface Engine {
   controls: Controls
   cameras: Cameras
   arms: WeaponHandling
+  weapons: Weapons
   panels: Panels
   range: TargetRange
   focus: FocusRenderer
+  /** The world's; 0 on the range. */
+  ground(x: number, z: number): number
 }
 
 // ------------------------------------------------------------------------------------------------- __player

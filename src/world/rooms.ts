@@ -82,7 +82,7 @@ export function buildRoomPortals(world: MapWorld): RoomGraph | null {
   addPassages(world, rooms, joints)
   const escaliers = addStairs(world, rooms, joints)
   addOverlaps(rooms.cells, joints)
-  return { ...rooms, portails: joints.portails, escaliers }
+  return { ...rooms, portails: joints.portails, dehors: joints.dehors, escaliers }
 }
 
 type OpenTest = RoomPortal['ouvert']
@@ -90,6 +90,8 @@ type OpenTest = RoomPortal['ouvert']
 /** Gathers portals; what is found twice is kept once. */
 class Joints {
   readonly portails: RoomPortal[] = []
+  /** With a room on one side only. */
+  readonly dehors: RoomPortal[] = []
   private readonly known = new Set<string>()
 
   add(
@@ -99,6 +101,11 @@ class Joints {
     ouvert: OpenTest,
     sorte: RoomPortal['sorte'],
   ): void {
+    if (!sideA.length || !sideB.length) {
+      const box = new Box3().setFromPoints(pts)
+      for (const a of [...sideA, ...sideB]) this.dehors.push({ a, b: -1, pts, box, ouvert, sorte })
+      return
+    }
     // sorted, since the other side of a gap lists them the other way round
     const place = pts
       .map(p => `${p.x.toFixed(2)},${p.y.toFixed(2)},${p.z.toFixed(2)}`)

@@ -626,6 +626,8 @@ export interface RoomCells {
 
 export interface RoomGraph extends RoomCells {
   portails: RoomPortal[]
+  /** Windows, doors and gaps that lead out of the rooms: their `b` is −1. */
+  dehors: RoomPortal[]
   escaliers: { box: Box3; cells: number[] }[]
 }
 

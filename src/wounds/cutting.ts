@@ -11,6 +11,7 @@ import {
 import { vertexBone } from './cutplane'
 import { FleshBuilder } from './flesh'
 import { nearPrism, prismContains, prismSphere } from './prism'
+import { addShare, type SkinShare, strongest } from './skin-shares'
 import type { CutCache, CutPlane, HolePrism, UvRect, WallCell } from './types'
 
 /** Where channels overlap, skin is cut into pieces of this size, and twice that inside the body. */
@@ -61,19 +62,47 @@ export function readVertex({ entries }: VertexLayout, vertex: number): VertexRec
   return record
 }
 
-/** Hangs on the bones of the nearer end. */
-export function lerpVertex({ by, stride }: VertexLayout, a: VertexRecord, b: VertexRecord, t: number) {
+export function lerpVertex(
+  { by, stride }: VertexLayout,
+  a: VertexRecord,
+  b: VertexRecord,
+  t: number,
+): VertexRecord {
   const v: VertexRecord = new Array(stride)
   for (let i = 0; i < stride; i++) v[i] = a[i]! + (b[i]! - a[i]!) * t
-  const nearer = t < 0.5 ? a : b
-  for (const entry of [by.skinIndex, by.skinWeight])
-    if (entry) for (let i = entry.off; i < entry.off + entry.size; i++) v[i] = nearer[i]!
+  if (by.skinIndex && by.skinWeight) lerpSkin(v, a, b, t, by.skinIndex.off, by.skinWeight.off)
   if (by.normal) {
     const n = by.normal.off
     const length = Math.hypot(v[n]!, v[n + 1]!, v[n + 2]!) || 1
     for (let i = n; i < n + 3; i++) v[i]! /= length
   }
   return v
+}
+
+/** Hangs a vertex on the bones of both ends by their shares, so that a cut edge stays closed when it bends. */
+function lerpSkin(
+  v: VertexRecord,
+  a: VertexRecord,
+  b: VertexRecord,
+  t: number,
+  index: number,
+  weight: number,
+) {
+  let same = true
+  for (let e = 0; e < 4; e++) {
+    if (a[index + e] !== b[index + e] && (a[weight + e] || b[weight + e])) same = false
+    v[index + e] = a[weight + e] ? a[index + e]! : b[index + e]!
+  }
+  if (same) return
+  const shares: SkinShare[] = []
+  for (let e = 0; e < 4; e++) {
+    addShare(shares, a[index + e]!, a[weight + e]! * (1 - t))
+    addShare(shares, b[index + e]!, b[weight + e]! * t)
+  }
+  for (const [e, [bone, share]] of strongest(shares).entries()) {
+    v[index + e] = bone
+    v[weight + e] = share
+  }
 }
 
 const _heights: number[] = []
@@ -108,21 +137,69 @@ export function splitPolygon(
   return [front, back]
 }
 
-/** What a channel leaves of a polygon, in convex pieces; the polygon itself when it doesn't reach it. */
+/**
+ * What a channel leaves of a convex polygon. New corners lie only round the hole, so that the neighbours still
+ * fit, in any pose. Null when the channel misses it.
+ */
 export function clipOutsidePrism(
   layout: VertexLayout,
   polygon: VertexRecord[],
   { planes }: HolePrism,
-): VertexRecord[][] {
-  const outside: VertexRecord[][] = []
-  let rest = polygon
+): Triangle[] | null {
+  let hole = polygon
   for (const { n, d } of planes) {
-    const [front, back] = splitPolygon(layout, rest, n, d)
-    if (front.length >= 3) outside.push(front)
-    rest = back
-    if (rest.length < 3) return [polygon]
+    hole = splitPolygon(layout, hole, n, d)[1]
+    if (hole.length < 3) return null
   }
-  return outside
+  return ringBetween(polygon, hole, layout.by.position!.off)
+}
+
+interface Flat {
+  x: number
+  y: number
+  v: VertexRecord
+  /** Direction of the edge that starts here. */
+  turn: number
+}
+const _e1 = new Vector3()
+const _e2 = new Vector3()
+const _n = new Vector3()
+
+/** The triangles between a convex polygon and one inside it: both are walked round together, by direction. */
+function ringBetween(outer: VertexRecord[], inner: VertexRecord[], off: number): Triangle[] {
+  const origin = outer[0]!
+  const from = (v: VertexRecord, out: Vector3) =>
+    out.set(v[off]! - origin[off]!, v[off + 1]! - origin[off + 1]!, v[off + 2]! - origin[off + 2]!)
+  from(outer[1]!, _e1).normalize()
+  _n.crossVectors(_e1, from(outer[2]!, _e2)).normalize()
+  _e2.crossVectors(_n, _e1)
+  const flatten = (polygon: VertexRecord[]): Flat[] => {
+    const flat = polygon.map(v => {
+      from(v, _n)
+      return { x: _n.dot(_e1), y: _n.dot(_e2), v, turn: 0 }
+    })
+    const apart = flat.filter((p, i) => {
+      const next = flat[(i + 1) % flat.length]!
+      p.turn = Math.atan2(next.y - p.y, next.x - p.x)
+      return Math.hypot(next.x - p.x, next.y - p.y) > 1e-7
+    })
+    const first = apart.reduce((least, p, i) => (p.turn < apart[least]!.turn ? i : least), 0)
+    return [...apart.slice(first), ...apart.slice(0, first)]
+  }
+  const P = flatten(outer)
+  const Q = flatten(inner)
+  const triangles: Triangle[] = []
+  const add = (a: Flat, b: Flat, c: Flat) => {
+    // What has no area lies along an edge that both share.
+    if ((b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x) > 1e-10) triangles.push([a.v, b.v, c.v])
+  }
+  for (let i = 0, j = 0; i < P.length || j < Q.length; ) {
+    const p = P[i % P.length]!
+    const q = Q[j % Q.length]!
+    if (j === Q.length || (i < P.length && p.turn <= q.turn)) add(p, P[++i % P.length]!, q)
+    else add(Q[++j % Q.length]!, q, p)
+  }
+  return triangles
 }
 
 function fan(polygon: VertexRecord[], out: Triangle[]): void {
@@ -199,11 +276,7 @@ const readTriangle = (layout: VertexLayout, table: TriangleTable, e: number): Tr
   readVertex(layout, cornerOf(table, e, 2)),
 ]
 
-interface Flat {
-  version: number
-  arrays: TypedArray[]
-}
-const _flats = new WeakMap<BufferGeometry, Flat>()
+const _flats = new WeakMap<BufferGeometry, { version: number; arrays: TypedArray[] }>()
 
 /** The attributes with three vertices for each triangle. An indexed geometry is written out once. */
 function flatArrays(geometry: BufferGeometry, { entries }: VertexLayout): TypedArray[] {
@@ -364,11 +437,9 @@ export function cutTriangle(
         cutBy = []
       }
     }
-    if (!cutBy.length) out.push(piece)
-    else
-      for (const polygon of clipOutsidePrism(layout, piece, cutBy[0]!))
-        if (polygon === piece) out.push(piece)
-        else fan(polygon, out)
+    const left = cutBy.length ? clipOutsidePrism(layout, piece, cutBy[0]!) : null
+    if (left) out.push(...left)
+    else out.push(piece)
   }
 }
 

@@ -11,7 +11,14 @@ let _dedans: MeshLambertMaterial | null = null
 /** One for every body. Hair, hats and hems have no inside. */
 export function liningMaterial(): MeshLambertMaterial {
   _dedans ??= addPatch(
-    new MeshLambertMaterial({ name: 'dedans', vertexColors: true, side: BackSide, emissive: '#0a0000' }),
+    new MeshLambertMaterial({
+      name: 'dedans',
+      vertexColors: true,
+      side: BackSide,
+      // If it casts a shadow, then the skin's own.
+      shadowSide: BackSide,
+      emissive: '#0a0000',
+    }),
     {
       name: 'dedans',
       vertex: {

@@ -3,6 +3,7 @@ import { Group, PerspectiveCamera, type WebGLRenderer } from 'three'
 import { applyPose } from '../characters/anim'
 import type { Character } from '../characters/types'
 import type { Planche, Sujet } from '../shared/planche-types'
+import { sang } from './planche-sang'
 import { corpsDe, lireTirs, type Tir, viser } from './planche-tirs'
 import { trous } from './planche-trous'
 import { ShootMode } from './shoot'
@@ -73,6 +74,7 @@ function resumer(report: HitReport | null): string {
 }
 
 export default {
+  ...sang,
   trous,
   corps: {
     texte:

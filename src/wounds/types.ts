@@ -11,6 +11,7 @@ import type {
   Group,
   IUniform,
   Material,
+  Matrix4,
   Mesh,
   Object3D,
   Quaternion,
@@ -702,6 +703,10 @@ export interface LooseAccessory {
   v: Vector3
   w: Vector3
   asleep: boolean
+  /** Bleeding decals that came off with it. */
+  bleeds: WoundDecal[]
+  /** Adds what lay on it, posed by the matrices with which it was made. */
+  attach(geometry: BufferGeometry, material: Material, bones: Matrix4[]): Mesh
   update(step: number): void
   kick(point: Vector3, dir: Vector3, strength?: number): void
   dispose(): void

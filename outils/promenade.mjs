@@ -1,0 +1,348 @@
+// Plays for a while, with real keys and a real mouse: Dada walks a map, goes round a house, shoots on the range.
+//   node outils/promenade.mjs [places] [--photos=folder]     places: carte, maison, stand (default: all)
+// What he does is judged by what the engine says of him, in the game's own time: a slow machine only takes longer.
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { attendrePret, lancerNavigateur, surveiller } from './pages.mjs'
+import { servirPages } from './serveur.mjs'
+
+const TAILLE = { width: 480, height: 270 }
+const DELAI_PAGE = 180_000
+
+/** The player's two hands. */
+class Joueur {
+  constructor(page) {
+    this.page = page
+    this.souris = { x: TAILLE.width / 2, y: TAILLE.height / 2 }
+  }
+
+  lire(f, arg) {
+    return this.page.evaluate(f, arg)
+  }
+
+  /** Waits for `f`, for so many seconds of the game's time. Answers whether it came true. */
+  async jusqua(f, secondes = 4, arg = null) {
+    const debut = await this.lire(() => __player.state.time)
+    const fin = await this.page.waitForFunction(
+      ([source, fin, arg]) =>
+        new Function(`return (${source})`)()(arg) ? 'oui' : __player.state.time > fin && 'non',
+      [String(f), debut + secondes, arg],
+      { timeout: 120_000 },
+    )
+    return (await fin.jsonValue()) === 'oui'
+  }
+
+  passer(secondes) {
+    return this.jusqua(() => false, secondes)
+  }
+
+  async touche(nom) {
+    await this.page.keyboard.press(nom, { delay: 60 })
+  }
+
+  async tenir(touches, f, secondes, arg) {
+    for (const nom of touches) await this.page.keyboard.down(nom)
+    const vu = await this.jusqua(f, secondes, arg)
+    for (const nom of touches.toReversed()) await this.page.keyboard.up(nom)
+    return vu
+  }
+
+  /** Stands him somewhere, as an arrival on the map would. Yaw 0 looks along +z. */
+  async poser(x, z, yaw) {
+    await this.lire(
+      ([x, z, yaw]) => {
+        const { dada, state, world, moves } = __player
+        moves.cancel()
+        dada.root.position.set(x, world?.ground(x, z) ?? 0, z)
+        dada.root.rotation.y = state.rig.yaw = state.camYaw = state.explore.yaw = yaw
+        state.vel.set(0, 0, 0)
+        state.pitch = 0
+        state.mouse?.set(0, 0)
+      },
+      [x, z, yaw],
+    )
+    await this.passer(0.3)
+  }
+
+  /** Moves the mouse until it points there on the screen, −1 to 1. The cursor may be locked or free. */
+  async pointer(x, y) {
+    const est = await this.lire(() => __player.state.mouse?.toArray() ?? [0, 0])
+    this.souris.x += ((x - est[0]) * TAILLE.width) / 2
+    this.souris.y -= ((y - est[1]) * TAILLE.height) / 2
+    await this.page.mouse.move(this.souris.x, this.souris.y)
+  }
+
+  /** Follows a point of the world with the mouse until the gun points at it. */
+  async viser(point, ecart = 0.12) {
+    for (let essai = 0; essai < 40; essai++) {
+      const [x, y, loin] = await this.lire(p => {
+        const { vp, state, dada } = __player
+        const { bore } = state
+        const but = dada.root.position.clone().fromArray(p)
+        const vers = but.clone().sub(bore.origin)
+        const loin = vers.addScaledVector(bore.dir, -vers.dot(bore.dir)).length()
+        const vu = but.project(vp.camera)
+        return [vu.x, vu.y, loin]
+      }, point)
+      if (loin < ecart) return true
+      await this.pointer(Math.max(-0.95, Math.min(0.95, x)), Math.max(-0.95, Math.min(0.95, y)))
+      await this.passer(0.12)
+    }
+    return false
+  }
+
+  clic(button = 'left') {
+    return this.page.mouse.click(this.souris.x, this.souris.y, { button, delay: 60 })
+  }
+
+  /** The first click asks for the mouse; the next ones count. */
+  async prendreSouris() {
+    await this.page.mouse.move(this.souris.x, this.souris.y)
+    await this.clic()
+    await this.passer(0.2)
+  }
+
+  /** Draws a weapon and waits until it is ready. */
+  async degainer(touche, cle) {
+    await this.touche(touche)
+    return this.jusqua(
+      cle => {
+        const { weapon, draw } = __player.arms()
+        return weapon === cle && draw === 1
+      },
+      6,
+      cle,
+    )
+  }
+
+  async epauler(mode) {
+    if ((await this.lire(() => __player.state.mode)) !== mode) await this.clic('right')
+    await this.passer(0.6)
+  }
+
+  /** Fires once; answers how many shots left and what the dot lay on. */
+  async tirer() {
+    const avant = await this.lire(() => [__player.state.shots, __player.dot()?.kind ?? null])
+    await this.clic()
+    await this.jusqua(n => __player.state.shots > n, 1, avant[0])
+    return { coups: (await this.lire(() => __player.state.shots)) - avant[0], sur: avant[1] }
+  }
+}
+
+// ------------------------------------------------------------------------------------------------- the places
+
+async function carte(j, dire) {
+  await j.prendreSouris()
+  const ou = () => j.lire(() => __player.dada.root.position.toArray())
+  const distance = (a, b) => Math.hypot(a[0] - b[0], a[2] - b[2])
+
+  let depart = await ou()
+  const marche = await j.tenir(['w'], () => __player.state.gait === 'walk', 2)
+  await j.tenir(['w'], () => false, 1.5)
+  await dire('il marche', marche && distance(depart, await ou()) > 1.2)
+  const court = await j.tenir(['Shift', 'w'], () => __player.state.gait === 'run', 2)
+  await dire('il court', court)
+  await j.touche('c')
+  const bas = await j.jusqua(() => __player.moves.crouch && __player.moves.camK > 0.9, 2)
+  await dire("il s'accroupit", bas)
+  await j.page.keyboard.down('w')
+  await j.passer(0.4)
+  await j.touche('Space')
+  const roule = await j.jusqua(() => __player.moves.act?.kind === 'roll', 1)
+  await j.page.keyboard.up('w')
+  await dire('il fait une roulade', roule)
+  await j.jusqua(() => !__player.moves.act, 3)
+  if (await j.lire(() => __player.moves.crouch)) await j.touche('c')
+  await j.touche('Space')
+  await dire('il saute', await j.jusqua(() => __player.moves.y > 0.25, 2))
+  await j.jusqua(() => !__player.moves.act, 3)
+
+  // Somewhere the ground rises as much as a step does, and nothing stands on it.
+  const marcheDuSol = await j.lire(() => {
+    const { world } = __player
+    const [w, d] = world.map.size
+    const p = __player.dada.root.position.clone()
+    const libre = (x, z) => {
+      const q = world.collide(p.clone().set(x, 0, z), 0.35)
+      return Math.hypot(q.x - x, q.z - z) < 0.001
+    }
+    let mieux = null
+    for (let x = 4; x < w - 4; x += 0.5) {
+      for (let z = 4; z < d - 4; z += 0.5) {
+        const monte = world.ground(x + 1, z) - world.ground(x, z)
+        if (monte > 0.25 && monte < 0.6 && (!mieux || monte > mieux.monte)) {
+          if ([-0.5, 0, 0.5, 1, 1.5].every(t => libre(x + t, z))) mieux = { x, z, monte }
+        }
+      }
+    }
+    return mieux
+  })
+  if (marcheDuSol) {
+    const { x, z, monte } = marcheDuSol
+    await j.poser(x - 0.3, z, Math.PI / 2)
+    depart = await ou()
+    await j.tenir(['w'], x => __player.dada.root.position.x > x, 3, x + 1.1)
+    await dire('il monte sur le talus', (await ou())[1] - depart[1] > 0.8 * monte)
+  } else await dire('il monte sur le talus', false)
+
+  const cloture = await j.lire(() => {
+    const { ax, az, bx, bz } = __player.world.W.jumps.find(
+      s => Math.hypot(s.bx - s.ax, s.bz - s.az) > 3 && s.top < 1.2,
+    )
+    const l = Math.hypot(bx - ax, bz - az)
+    return { x: (ax + bx) / 2, z: (az + bz) / 2, nx: (bz - az) / l, nz: (ax - bx) / l }
+  })
+  const { nx, nz } = cloture
+  await j.poser(cloture.x - 4 * nx, cloture.z - 4 * nz, Math.atan2(nx, nz))
+  const passe = await j.tenir(
+    ['Shift', 'w'],
+    ({ x, z, nx, nz }) => {
+      const { position } = __player.dada.root
+      return (position.x - x) * nx + (position.z - z) * nz > 0.8
+    },
+    6,
+    cloture,
+  )
+  await dire('il franchit la clôture', passe)
+
+  const mur = await j.lire(() => {
+    const { x, y, d } = __player.world.map.items.find(o => o.type === 'building')
+    return { x: x - 2, z: y + d / 2 }
+  })
+  await j.poser(mur.x, mur.z + 2, Math.PI)
+  await j.tenir(['w'], () => false, 2.5)
+  const arret = (await ou())[2] - mur.z
+  await dire('un mur l’arrête', arret > 0.2 && arret < 1)
+
+  await j.poser(mur.x, mur.z + 8, 0)
+  const armes = [
+    ['4', 'shotgun'],
+    ['3', 'rifle'],
+    ['1', 'pistol'],
+  ]
+  for (const [touche, cle] of armes) await dire(`il dégaine : ${cle}`, await j.degainer(touche, cle))
+
+  await j.epauler('aim')
+  const sol = await j.lire(() => {
+    const { world, dada } = __player
+    const { x, z } = dada.root.position
+    return [x, world.ground(x, z + 5), z + 5]
+  })
+  const vise = await j.viser(sol)
+  const auSol = await j.tirer()
+  await dire('il tire dans le sol', vise && auSol.coups === 1 && auSol.sur === 'décor')
+
+  const arbre = await j.lire(() => {
+    const { world } = __player
+    const { x, y } = world.map.items.find(o => o.type === 'tree')
+    return { x, z: y, sol: world.ground(x, y) }
+  })
+  await j.epauler('ready')
+  await j.poser(arbre.x, arbre.z + 4, Math.PI)
+  await j.epauler('aim')
+  const dansTronc = await j.viser([arbre.x, arbre.sol + 1.3, arbre.z])
+  const bois = await j.lire(() => __player.state.dot?.surface)
+  const surArbre = await j.tirer()
+  await dire('il tire dans un arbre', dansTronc && bois === 'bois' && surArbre.coups === 1)
+}
+
+async function maison(j, dire) {
+  await j.prendreSouris()
+  const escalier = await j
+    .lire(() => {
+      const { stairs, floors } = __player.world.W
+      const s = stairs.find(s => s.e1 > 1)
+      const r = (s.rot * Math.PI) / 180
+      // From the low end, at +d/2 of its own depth, to the high one.
+      const vers = [Math.sin(r), -Math.cos(r)]
+      const { x, y, d, e0, e1 } = s
+      const haut = floors.find(f => Math.abs(f.elevation - Math.max(e0, e1)) < 0.1)
+      const bas = floors.find(f => Math.abs(f.elevation - Math.min(e0, e1)) < 0.1)
+      return { x, z: y, d, vers, haut, bas: bas.id, ids: [bas.id, haut.id], y: haut.elevation }
+    })
+    .catch(e => ({ erreur: String(e) }))
+  if (escalier.erreur) return dire("il monte l'escalier", false, escalier.erreur)
+  const { x, z, d, vers, ids } = escalier
+  const pied = d / 2 + 0.5
+  await j.lire(id => {
+    __player.world.floor = id
+  }, ids[0])
+  await j.poser(x - vers[0] * pied, z - vers[1] * pied, Math.atan2(vers[0], vers[1]))
+  const depart = await j.lire(() => __player.world.floor)
+  const monte = await j.tenir(['w'], y => __player.dada.root.position.y > y - 0.02, 8, escalier.y)
+  const arrivee = await j.lire(() => __player.world.floor)
+  await dire(
+    "il monte l'escalier",
+    monte && depart === ids[0] && arrivee === ids[1],
+    `${depart} → ${arrivee}`,
+  )
+}
+
+async function stand(j, dire) {
+  await j.prendreSouris()
+  await j.epauler('aim')
+  const poitrine = () =>
+    j.lire(() => {
+      const p = __player.dada.root.position.clone()
+      return __player.target.bones.spine.getWorldPosition(p).toArray()
+    })
+  const vise = await j.viser(await poitrine(), 0.08)
+  const { coups, sur } = await j.tirer()
+  await dire('il touche la cible', vise && coups === 1 && sur === 'cible')
+  await dire('elle saigne', await j.jusqua(() => __player.shooter.blood?.sources?.length > 0, 3))
+  const tombe = () => __player.shooter.reactor?.down || __player.shooter.reactor?.dead
+  for (let coup = 0; coup < 8 && !(await j.lire(tombe)); coup++) {
+    await j.viser(await poitrine(), 0.1)
+    await j.tirer()
+    await j.passer(0.5)
+  }
+  await dire('elle tombe', await j.jusqua(tombe, 20))
+  await dire('elle en meurt', await j.jusqua(() => __player.shooter.reactor?.dead, 90))
+}
+
+const LIEUX = {
+  carte: { page: 'player.html?carte=ext-essai', jouer: carte },
+  maison: { page: 'player.html?carte=int-essai', jouer: maison },
+  stand: { page: 'player.html', jouer: stand },
+}
+
+/** `noter(name, passed, detail)` hears of every deed. */
+export async function promener(adresse, navigateur, noter, { lieux = Object.keys(LIEUX), photos } = {}) {
+  for (const lieu of lieux) {
+    const contexte = await navigateur.newContext({ viewport: TAILLE })
+    const page = await contexte.newPage()
+    const suivi = surveiller(page, { nom: `${lieu}  ` })
+    let n = 0
+    const dire = async (quoi, reussi, detail) => {
+      noter(`${lieu} : ${quoi}`, Boolean(reussi), detail)
+      if (photos) await page.screenshot({ path: join(photos, `${lieu}-${String(++n).padStart(2, '0')}.png`) })
+    }
+    try {
+      await page.goto(adresse + LIEUX[lieu].page, { timeout: DELAI_PAGE })
+      await attendrePret(page, suivi, { delai: DELAI_PAGE })
+      await LIEUX[lieu].jouer(new Joueur(page), dire)
+      noter(`${lieu} : sans erreur`, suivi.erreurs === 0)
+    } catch (e) {
+      noter(`${lieu} : jusqu'au bout`, false, e.message)
+    }
+    await contexte.close()
+  }
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+  const args = process.argv.slice(2)
+  const photos = args.find(a => a.startsWith('--photos='))?.slice(9)
+  const lieux = args.filter(a => Object.hasOwn(LIEUX, a))
+  if (photos) mkdirSync(photos, { recursive: true })
+  const [serveur, navigateur] = await Promise.all([servirPages(), lancerNavigateur()])
+  let echecs = 0
+  const noter = (nom, reussi, detail = '') => {
+    if (!reussi) echecs++
+    console.log(`${reussi ? 'passed' : 'FAILED'}  ${nom}${detail && `: ${detail}`}`)
+  }
+  await promener(serveur.adresse, navigateur, noter, { photos, ...(lieux.length > 0 && { lieux }) })
+  await navigateur.close()
+  await serveur.fermer()
+  process.exit(echecs ? 1 : 0)
+}

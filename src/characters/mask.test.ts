@@ -1,0 +1,122 @@
+import { describe, expect, it } from 'vitest'
+import { buildAntlers, drawAntlers } from './antlers'
+import { buildClearance } from './clearance'
+import { MASK_SCULPTS } from './data/mask-sculpts'
+import { essaiCorps } from './essai-corps'
+import { hatLine } from './hat-line'
+import { buildHat } from './hats'
+import { buildMask, faceSurfacePoints, maskFrame, maskParams } from './mask'
+import { shellHeightAt, shellOf, type Triangle } from './mask-fit'
+import { createDefaultSpec } from './spec'
+import type { BuildContext, CharacterSpec, HatType, MaskJob, Rect, Sex } from './types'
+
+/** The first variant with this carving and, for rags to measure, all of its cloth. */
+function masked(base: number, sex: Sex = 'male', hat: HatType = 'none'): CharacterSpec {
+  const spec = createDefaultSpec(sex)
+  spec.id = 'KZV-ESSAI1'
+  const { mask } = spec.outfit
+  mask.type = 'cult'
+  spec.outfit.hat.type = hat
+  while (maskParams(spec).base !== base || maskParams(spec).cloth !== 1) mask.variant++
+  return spec
+}
+
+function wear(spec: CharacterSpec) {
+  const body = essaiCorps(spec)
+  const context = body as unknown as BuildContext
+  context.clearance = buildClearance(body.parts, body.gb)
+  buildHat(body.gb, context, [])
+  const face = faceSurfacePoints(body.gb, body)
+  const first = body.gb.count
+  const jobs: MaskJob[] = []
+  buildMask(body.gb, context, jobs)
+  const frame = maskFrame(body.parts.head)
+  const { uv, pos, idx, S } = body.gb
+  const inside =
+    ({ x, y, w, h }: Rect) =>
+    (i: number) => {
+      const [u, v] = [uv[2 * i] * S, uv[2 * i + 1] * S]
+      return i >= first && u >= x && u <= x + w && v >= y && v <= y + h
+    }
+  const points = Array.from({ length: body.gb.count }, (_, i) =>
+    frame.loc(frame.origin.clone().fromArray(pos, 3 * i)),
+  )
+  const onShell = inside(body.atlas.regions.mask)
+  const triangles: Triangle[] = []
+  for (let i = 0; i < idx.length; i += 3) {
+    const triangle: Triangle = [idx[i], idx[i + 1], idx[i + 2]]
+    if (triangle.every(onShell)) triangles.push(triangle)
+  }
+  return { ...body, frame, face: face.map(frame.loc), points, triangles, jobs, inside }
+}
+
+describe('the carvings', () => {
+  it.each(MASK_SCULPTS.map(sculpt => [sculpt.name, sculpt] as const))('%s is whole', (_, sculpt) => {
+    const { v, uv, tri, tex, pal, feat } = sculpt
+    const texels = Buffer.from(tex, 'base64')
+    expect([texels.length, pal.length, uv.length / 2]).toEqual([256 * 256, 192, v.length / 3])
+    expect(texels.every(index => index < 64)).toBe(true)
+    expect(Array.from(tri).every(i => i < v.length / 3)).toBe(true)
+    expect(feat.chin[1]).toBeLessThan(feat.eyeL[1])
+    expect(feat.top[1]).toBeGreaterThan(feat.eyeL[1])
+  })
+})
+
+describe('a worn mask', () => {
+  it('is kept by its wearer, and every carving and pair of antlers is worn by somebody', () => {
+    const spec = masked(2)
+    expect(maskParams(structuredClone(spec))).toEqual(maskParams(spec))
+    const seen = new Set<string | number>()
+    for (spec.outfit.mask.variant = 0; spec.outfit.mask.variant < 100; spec.outfit.mask.variant++) {
+      const { base, antlers } = maskParams(spec)
+      seen.add(base).add(antlers)
+    }
+    expect(seen.size).toBe(6 + 6)
+  })
+
+  it.each([0, 1, 2, 3, 4, 5])('lets no nose through, and its rags hang before the chest (%i)', base => {
+    for (const sex of ['male', 'female'] as const) {
+      const { face, points, triangles, parts, frame } = wear(masked(base, sex))
+      const shell = shellOf(points, triangles)
+      const through = face.filter(p => {
+        const { z } = shellHeightAt(shell, p.x, p.y)
+        return z > -Infinity && z < p.z
+      })
+      expect(through).toEqual([])
+
+      const hem = triangles
+        .flat()
+        .reduce((low, i) => (points[i].y < points[low].y ? i : low), triangles[0][0])
+      const { x, y, z } = points[hem]
+      const { t, th, r } = parts.torso.project(frame.glob(x, y, z))
+      const cloth = parts.torso.point(t, th).distanceTo(parts.torso.center(t))
+      expect(r).toBeGreaterThan(cloth)
+    }
+  })
+
+  it.each(['cap', 'tuque', 'fedora', 'beret'] as const)('ends under a %s, without antlers', type => {
+    const { points, triangles, parts, frame, inside, atlas } = wear(masked(4, 'male', type))
+    expect(triangles.length).toBeGreaterThan(100)
+    for (const [a, b, c] of triangles) {
+      const middle = points[a].clone().add(points[b]).add(points[c]).divideScalar(3)
+      const { t, th } = parts.head.project(frame.glob(middle.x, middle.y, middle.z))
+      expect(t).toBeLessThan(hatLine(type, th)!)
+    }
+    const horn = inside(atlas.regions.maskHorn)
+    expect(points.some((_, i) => horn(i))).toBe(false)
+  })
+})
+
+it('leaves a stump on the other side of a broken pair', () => {
+  const body = essaiCorps()
+  const params = { ...drawAntlers(() => 0.5), antlers: 'casse', antlerBroken: 1 } as const
+  const first = body.gb.count
+  buildAntlers(body.gb, body as unknown as BuildContext, params)
+  const heights = (side: 1 | -1) =>
+    Array.from({ length: body.gb.count - first }, (_, i) =>
+      body.gb.pos.slice(3 * (first + i), 3 * (first + i) + 3),
+    )
+      .filter(([x]) => x * side > 0)
+      .reduce((top, [, y]) => Math.max(top, y), 0)
+  expect(heights(1)).toBeGreaterThan(heights(-1) + 0.08)
+})

@@ -1,0 +1,153 @@
+// One frame of the game, from top to bottom. Each stage reads what those above it wrote in the same frame.
+import { type Object3D, Ray, Vector3 } from 'three'
+import { applyPose } from '../characters/anim'
+import type { Character } from '../characters/types'
+import { angleDelta, damp, ramp as ease } from '../shared/maths'
+import { MONSTER_SENSES, maskLayers, trample, updateCharacterWetness } from './neant'
+import type { Engine, Gait, Gun } from './types'
+
+/** Draw progress at which the pistol's laser lights: as the pistol leaves the holster. */
+const PISTOL_LASER = 0.4
+const FIRST_PERSON = 0.3
+const IN_SCOPE = 0.85
+
+const _bore = new Ray()
+const _laser = new Vector3()
+const _here: Character[] = []
+
+/** `step` is at most 0.1 s. */
+export function playerFrame(engine: Engine, step: number): void {
+  const { state, vp, world, horde, civ, life, moves, controls, cameras, arms, range, focus } = engine
+  const { dada, rig, torch } = state
+  if (!dada || !rig) return
+  state.time += step
+  state.frame++
+
+  // those around him, and what happened to him
+  civ.update(step)
+  horde.update(step, state.time)
+  life.update(step)
+  world?.update(state.time, step)
+  state.impacts?.update(step)
+
+  // his feet
+  const gait = life.dead ? 'idle' : controls.moveDada(step)
+  state.footprints?.update(step, gait)
+  moves.update(step)
+  state.gait = gait
+  if (gait !== 'idle') horde.noise(dada.root.position, MONSTER_SENSES.steps[gait], 'pas')
+
+  range.refitLights()
+  range.refreshMonsterList()
+  range.refreshHumanList()
+
+  // the eye that sees him
+  cameras.updateCamera(step)
+  moves.camera([vp.camera, cameras.aimCamera])
+  life.camera(vp.camera, step)
+  vp.camera.updateMatrixWorld()
+
+  // his gun
+  state.aim.copy(controls.aimPoint())
+  state.kickT += step
+  const kick = arms.recoilKick()
+  arms.stepCycle(step)
+  arms.poseGunCycles()
+  const turnRate = controls.turnRate()
+
+  // his body
+  if (!life.dead) {
+    moves.pose(gait, step, () => standOrWalk(engine, gait, step))
+    faceOrbit(engine, step)
+    arms.handleWeapon(step, kick, turnRate)
+    moves.arms(step)
+    torch?.arms(step)
+    if (arms.gunInHand()) cameras.chooseShoulder()
+  }
+  dada.jiggle?.update(step)
+  dada.root.updateMatrixWorld()
+  life.pose(step)
+  civ.late(step)
+
+  // the ground and the rain on everybody
+  disturbWorld(engine, step)
+
+  // his light
+  sightAlongBore(engine)
+  for (const key in state.guns) state.guns[key].update(step)
+  torch?.update(step, vp.camera)
+  state.fp?.set(state.view ? 0 : Math.min(1, 2.5 * state.fpK))
+
+  // the picture
+  listForDepth(engine)
+  lookThroughScope(engine)
+  focus.update(step, (1 - state.modeK) * (1 - ease(state.scope)), state.dot?.point ?? state.aim)
+  engine.shells.update(step)
+  engine.holes.update(step)
+}
+
+/** His pose while no move runs. */
+function standOrWalk({ state, controls }: Engine, gait: Gait, step: number): void {
+  if (gait === 'idle') applyPose(state.dada!.bones, 'idle', state.time)
+  else controls.walkPose(gait, step)
+}
+
+/** With the gun out again, he turns to where the orbiting camera looked. */
+function faceOrbit({ state }: Engine, step: number): void {
+  const { explore, mode, rig, dada } = state
+  if (mode === 'holster' || explore.k <= 0.02) return
+  rig!.yaw = angleDelta(0, rig!.yaw + angleDelta(rig!.yaw, explore.yaw) * damp(10, step))
+  dada!.root.rotation.y = rig!.yaw
+}
+
+function disturbWorld({ state, vp, world, horde, civ, ground }: Engine, step: number): void {
+  _here.length = 0
+  _here.push(state.dada!)
+  for (const monster of horde.list) _here.push(monster.c)
+  const walkers = _here.length
+  for (const human of civ.list) if (human.on()) _here.push(human.c)
+  if (world) {
+    trample.update(step, _here, { ground, eye: vp.camera.position })
+    world.W.puddles?.feet(step, _here.slice(0, walkers))
+  }
+  updateCharacterWetness(step, _here, world?.W ?? null)
+}
+
+/** What the gun in hand points at; its laser shows it. */
+function sightAlongBore({ state, vp, life, civ, targets, weapons, laser }: Engine): void {
+  const gun: Gun = state.guns[state.weapon]
+  const { bore } = state
+  gun.world(gun.muzzle, bore.origin)
+  gun.axis(bore.dir)
+  const live = !life.dead && state.draw >= (weapons[state.weapon].anim?.laser ?? PISTOL_LASER)
+  state.dot = live ? targets.cast(_bore.set(bore.origin, bore.dir), 60) : null
+  const human = state.dot?.owner?.h
+  if (human && state.mode === 'aim') civ.aimed(human)
+  if (live && gun.laser)
+    laser.set(gun.world(gun.laser, _laser), state.dot?.point ?? null, bore.dir, vp.camera)
+  else laser.hide()
+}
+
+/** Transparent things, and in first person all that is his, would blur what lies behind them. */
+function listForDepth({ state, focus }: Engine): void {
+  const hidden = focus.hideInDepth
+  hidden.length = 0
+  focus.eyes = state.fpK > FIRST_PERSON
+  if (focus.eyes) {
+    hidden.push(state.dada!.mesh)
+    for (const key in state.mounts) add(hidden, state.mounts[key].strap)
+    for (const key in state.guns) hidden.push(state.guns[key].root)
+  }
+  for (const o of state.worldFx ?? []) hidden.push(o)
+  for (const o of state.impacts?.fx ?? []) hidden.push(o)
+  for (const o of state.footprints?.fx ?? []) hidden.push(o)
+  for (const o of state.torch?.hide(focus.eyes) ?? []) hidden.push(o)
+}
+const add = (list: Object3D[], o: Object3D | null | undefined) => o && list.push(o)
+
+function lookThroughScope({ state }: Engine): void {
+  const inScope = state.scope > IN_SCOPE
+  const overlay = document.getElementById('scope')
+  if (overlay) overlay.hidden = !inScope
+  maskLayers(state.dada!.mesh, inScope)
+}

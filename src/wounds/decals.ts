@@ -1,0 +1,271 @@
+// Marks that lie on a body. A decal is cut from the skin that it covers and hangs on the same bones, so it
+// follows every motion, and channels and amputations cut it like the skin.
+import {
+  BufferAttribute,
+  BufferGeometry,
+  type Group,
+  type Material,
+  type Matrix4,
+  SkinnedMesh,
+  Vector3,
+} from 'three'
+import type { Character } from '../characters/types'
+import { skinMatrices, vertexMatrix } from './posed'
+import type { AttachedData, HoleDamage } from './types'
+
+/** Ranges along tangent, bitangent and normal, in metres from the centre. */
+export type DecalBox = readonly (readonly [min: number, max: number])[]
+
+/** A corner of a clipped triangle: place in the decal, and share of each of the triangle's corners. */
+type Corner = [x: number, y: number, z: number, a: number, b: number, c: number]
+
+/** The skin faces the mark at least this much. */
+export const MIN_FACING = 0.15
+
+const TRUNK = /^(head|spine|breast|hips)/
+const TRUNK_AND_THIGHS = /^(head|spine|breast|hips|thigh)/
+
+/** What a mark on one bone may run onto: along the trunk, or along the limb, never from the arm to the ribs. */
+export function decalBones({ skeleton: { bones } }: Character, bone: number): Set<number> {
+  const start = bones[bone]!
+  if (TRUNK.test(start.name))
+    return new Set(bones.flatMap(({ name }, i) => (TRUNK_AND_THIGHS.test(name) ? [i] : [])))
+  const covered = new Set<number>()
+  start.traverse(child => {
+    const i = bones.indexOf(child as typeof start)
+    if (i >= 0) covered.add(i)
+  })
+  const parent = bones.indexOf(start.parent as typeof start)
+  if (parent >= 0 && !start.name.startsWith('upperarm')) covered.add(parent)
+  return covered
+}
+
+const _t = new Vector3()
+const _b = new Vector3()
+const _n = new Vector3()
+const _p = new Vector3()
+
+/**
+ * Lays a material on the posed skin inside a box; null where there is no skin that faces it. Centre, normal and
+ * tangent are in the frame of the body's mesh, the tangent across the normal.
+ */
+export function projectDecal(
+  { mesh, skeleton }: Character,
+  centre: Vector3,
+  normal: Vector3,
+  tangent: Vector3,
+  box: DecalBox,
+  material: Material,
+  source: BufferGeometry = mesh.geometry,
+  bones: Set<number> | null = null,
+  minFacing = MIN_FACING,
+): SkinnedMesh | null {
+  _n.copy(normal).normalize()
+  _t.copy(tangent)
+  _b.crossVectors(_n, _t)
+  const index = source.index?.array ?? null
+  const placed = new PlacedVertices(source, skinMatrices(mesh), centre)
+  const cut = new DecalGeometry(source, box)
+  const count = Math.floor((index?.length ?? source.attributes.position!.count) / 3)
+  for (let e = 0; e < count; e++) {
+    const a = index ? index[e * 3]! : e * 3
+    if (bones && !bones.has(strongestBone(source, a))) continue
+    const b = index ? index[e * 3 + 1]! : a + 1
+    const c = index ? index[e * 3 + 2]! : a + 2
+    const [i, j, k] = [placed.at(a), placed.at(b), placed.at(c)]
+    const { xyz } = placed
+    if (misses(xyz, i, j, k, box) || facing(xyz, i, j, k) < minFacing) continue
+    const corner = (from: number, ...shares: [number, number, number]): Corner => [
+      xyz[from]!,
+      xyz[from + 1]!,
+      xyz[from + 2]!,
+      ...shares,
+    ]
+    const polygon = clip([corner(i, 1, 0, 0), corner(j, 0, 1, 0), corner(k, 0, 0, 1)], box)
+    if (polygon.length >= 3) cut.add(polygon, a, b, c)
+  }
+  const geometry = cut.build()
+  if (!geometry) return null
+  const decal = new SkinnedMesh(geometry, material)
+  decal.name = material.name
+  decal.bind(skeleton, mesh.bindMatrix)
+  decal.frustumCulled = false
+  decal.receiveShadow = true
+  return decal
+}
+
+function strongestBone({ attributes: { skinIndex, skinWeight } }: BufferGeometry, vertex: number): number {
+  let [bone, most] = [0, 0]
+  for (let e = 0; e < 4; e++) {
+    const weight = skinWeight!.getComponent(vertex, e)
+    if (weight > most) [bone, most] = [skinIndex!.getComponent(vertex, e), weight]
+  }
+  return bone
+}
+
+/** Vertices in the frame of the decal, each worked out when it is first asked for. */
+class PlacedVertices {
+  readonly xyz: Float32Array
+  private readonly known: Uint8Array
+
+  constructor(
+    private readonly source: BufferGeometry,
+    private readonly bones: Matrix4[],
+    private readonly centre: Vector3,
+  ) {
+    const { count } = source.attributes.position!
+    this.xyz = new Float32Array(count * 3)
+    this.known = new Uint8Array(count)
+  }
+
+  /** Where in `xyz` the vertex stands. */
+  at(vertex: number): number {
+    const to = vertex * 3
+    if (this.known[vertex]) return to
+    this.known[vertex] = 1
+    _p.fromBufferAttribute(this.source.attributes.position!, vertex)
+    _p.applyMatrix4(vertexMatrix(this.source, vertex, this.bones)).sub(this.centre)
+    this.xyz[to] = _t.dot(_p)
+    this.xyz[to + 1] = _b.dot(_p)
+    this.xyz[to + 2] = _n.dot(_p)
+    return to
+  }
+}
+
+function misses(xyz: Float32Array, i: number, j: number, k: number, box: DecalBox): boolean {
+  return box.some(([min, max], axis) => {
+    const [x, y, z] = [xyz[i + axis]!, xyz[j + axis]!, xyz[k + axis]!]
+    return (x > max && y > max && z > max) || (x < min && y < min && z < min)
+  })
+}
+
+/** How much a triangle faces along the decal's third axis; −1 without an area. */
+function facing(xyz: Float32Array, i: number, j: number, k: number): number {
+  const [ax, ay, az] = [xyz[j]! - xyz[i]!, xyz[j + 1]! - xyz[i + 1]!, xyz[j + 2]! - xyz[i + 2]!]
+  const [bx, by, bz] = [xyz[k]! - xyz[i]!, xyz[k + 1]! - xyz[i + 1]!, xyz[k + 2]! - xyz[i + 2]!]
+  const nz = ax * by - ay * bx
+  const length = Math.hypot(ay * bz - az * by, az * bx - ax * bz, nz)
+  return length > 1e-12 ? nz / length : -1
+}
+
+function clip(polygon: Corner[], box: DecalBox): Corner[] {
+  for (const [axis, [min, max]] of box.entries()) {
+    polygon = clipHalf(polygon, axis, max, 1)
+    if (polygon.length < 3) return polygon
+    polygon = clipHalf(polygon, axis, min, -1)
+    if (polygon.length < 3) return polygon
+  }
+  return polygon
+}
+
+/** What lies at most `sign`·`limit` along `sign`·`axis`. */
+function clipHalf(polygon: Corner[], axis: number, limit: number, sign: 1 | -1): Corner[] {
+  const kept: Corner[] = []
+  for (const [i, from] of polygon.entries()) {
+    const to = polygon[(i + 1) % polygon.length]!
+    const [over, next] = [sign * (from[axis]! - limit), sign * (to[axis]! - limit)]
+    if (over <= 0) kept.push(from)
+    if (over <= 0 === next <= 0) continue
+    const f = over / (over - next)
+    kept.push(from.map((x, n) => x + (to[n]! - x) * f) as Corner)
+  }
+  return kept
+}
+
+/** Collects clipped triangles with everything that the skin knows of them. */
+class DecalGeometry {
+  private readonly position: number[] = []
+  private readonly normal: number[] = []
+  private readonly uv: number[] = []
+  private readonly srcUv: number[] = []
+  private readonly skinIndex: number[] = []
+  private readonly skinWeight: number[] = []
+
+  constructor(
+    private readonly source: BufferGeometry,
+    private readonly box: DecalBox,
+  ) {}
+
+  add(polygon: Corner[], a: number, b: number, c: number): void {
+    for (let i = 1; i < polygon.length - 1; i++)
+      for (const corner of [polygon[0]!, polygon[i]!, polygon[i + 1]!]) this.vertex(corner, a, b, c)
+  }
+
+  private vertex([x, y, , ...shares]: Corner, ...corners: [number, number, number]): void {
+    const { position, normal, uv } = this.source.attributes
+    const mix = (attribute: typeof position, axis: number) =>
+      shares.reduce((sum, share, i) => sum + share * attribute!.getComponent(corners[i]!, axis), 0)
+    for (let axis = 0; axis < 3; axis++) this.position.push(mix(position, axis))
+    _p.set(mix(normal, 0), mix(normal, 1), mix(normal, 2)).normalize()
+    this.normal.push(_p.x, _p.y, _p.z)
+    const [[left, right], [top, bottom]] = this.box as [[number, number], [number, number]]
+    this.uv.push((x - left) / (right - left), (y - top) / (bottom - top))
+    if (uv) this.srcUv.push(mix(uv, 0), mix(uv, 1))
+    this.hang(shares, corners)
+  }
+
+  private hang(shares: number[], corners: number[]): void {
+    const { skinIndex, skinWeight } = this.source.attributes
+    const weights = new Map<number, number>()
+    for (const [i, share] of shares.entries())
+      for (let e = 0; e < 4; e++) {
+        const weight = share * skinWeight!.getComponent(corners[i]!, e)
+        if (weight <= 0) continue
+        const bone = skinIndex!.getComponent(corners[i]!, e)
+        weights.set(bone, (weights.get(bone) ?? 0) + weight)
+      }
+    const strongest = [...weights].sort(([, v], [, w]) => w - v).slice(0, 4)
+    const sum = strongest.reduce((total, [, weight]) => total + weight, 0) || 1
+    for (let e = 0; e < 4; e++) {
+      const [bone, weight] = strongest[e] ?? [0, 0]
+      this.skinIndex.push(bone)
+      this.skinWeight.push(weight / sum)
+    }
+  }
+
+  build(): BufferGeometry | null {
+    if (!this.position.length) return null
+    const geometry = new BufferGeometry()
+    for (const [name, size] of [
+      ['position', 3],
+      ['normal', 3],
+      ['uv', 2],
+      ['skinWeight', 4],
+      ['srcUv', 2],
+    ] as const)
+      if (this[name].length)
+        geometry.setAttribute(name, new BufferAttribute(new Float32Array(this[name]), size))
+    geometry.setAttribute('skinIndex', new BufferAttribute(new Uint16Array(this.skinIndex), 4))
+    return geometry
+  }
+}
+
+// --------------------------------------------------------------------------------- meshes on the body
+
+/** Cuts what lies on a body as the body is cut now. */
+export function recutAttached(
+  damage: HoleDamage | null,
+  mesh: SkinnedMesh,
+  changed = damage?.changed,
+  dropped = damage?.dropped,
+): void {
+  const data: AttachedData = mesh.userData
+  data.src ??= mesh.geometry
+  data.cutCache ??= []
+  const cut = damage?.cut(data.src, data.cutCache, damage.prisms, changed, dropped)
+  if (cut) showAttached(mesh, cut)
+}
+
+/** Another geometry for a mesh on the body; the last one is freed unless later cuts start from it. */
+export function showAttached(mesh: SkinnedMesh, geometry: BufferGeometry): void {
+  const old = mesh.geometry
+  mesh.geometry = geometry
+  if (old !== geometry && old !== (mesh.userData as AttachedData).src) old.dispose()
+}
+
+export function dropMark(group: Group, mesh: SkinnedMesh): void {
+  const { src } = mesh.userData as AttachedData
+  group.remove(mesh)
+  if (src !== mesh.geometry) src?.dispose()
+  mesh.geometry.dispose()
+}

@@ -1,0 +1,289 @@
+// Blood on its way from a wound to the ground: drops that fall, pools that spread where they land. And the
+// ground itself, as everything that drops off a body asks for it.
+import {
+  type BufferGeometry,
+  type Group,
+  IcosahedronGeometry,
+  InstancedMesh,
+  Matrix4,
+  Mesh,
+  type MeshStandardMaterial,
+  Quaternion,
+  Vector3,
+} from 'three'
+import { saturate, TAU } from '../shared/maths'
+import { liquidDisc } from '../shared/wet'
+import { bloodMaterial } from './blood-material'
+import type * as T from './types'
+
+// ------------------------------------------------------------------------------------------ ground
+
+/** The height under a point; `near` is a height beside the asking thing, so that floors can be told apart. */
+export type GroundProvider = (x: number, z: number, near?: number) => number | null | undefined
+
+let _ground: GroundProvider | null = null
+
+/** For the whole page. Without one the ground lies at height 0. */
+export function setGroundProvider(provider: GroundProvider | null): void {
+  _ground = typeof provider === 'function' ? provider : null
+}
+
+export const hasGroundProvider = (): boolean => _ground !== null
+
+export function groundHeight(x: number, z: number, near?: number): number {
+  const height = _ground?.(x, z, near)
+  return Number.isFinite(height) ? height! : 0
+}
+
+// ------------------------------------------------------------------------------------------- pools
+
+const POOL_LIMIT = 80
+const POOL_DEPTH = 0.0025
+const POOL_MAX_RADIUS = 0.75
+/** m/s */
+const POOL_SPREAD = 0.09
+
+/** Metres, of a pool that holds this much. */
+export function poolRadius(ml: number): number {
+  return Math.min(POOL_MAX_RADIUS, Math.sqrt((ml * 1e-6) / POOL_DEPTH / Math.PI))
+}
+const poolVolume = (radius: number) => Math.PI * radius * radius * POOL_DEPTH * 1e6
+
+let _poolMaterial: MeshStandardMaterial | null = null
+const poolMaterial = () =>
+  (_poolMaterial ??= bloodMaterial({
+    name: 'flaque de sang',
+    color: '#4a0503',
+    envMapIntensity: 0.12,
+    polygonOffset: true,
+    polygonOffsetFactor: -2,
+    polygonOffsetUnits: -2,
+  }))
+
+/** The pools of one damage model. */
+export class BloodPools implements T.BloodPools {
+  pools: T.BloodPool[] = []
+  /** mL that were poured. */
+  total = 0
+
+  constructor(readonly group: Group) {}
+
+  get ml(): number {
+    return this.pools.reduce((sum, pool) => sum + pool.ml, 0)
+  }
+
+  /** A splash: a pool of its own, or a little more for the one that it hits. */
+  add(x: number, z: number, radius = 0.025, near = 0.01, ground?: number): void {
+    const pool = this.near(x, z)
+    if (pool) this.spread(pool, poolVolume(2 * near))
+    else this.spread(this.make(x, z, radius, ground), poolVolume(radius))
+  }
+
+  pour(x: number, z: number, ml: number, ground?: number): void {
+    if (!(ml > 0)) return
+    this.total += ml
+    this.spread(this.near(x, z) ?? this.make(x, z, 0.001, ground) ?? this.nearest(x, z), ml)
+  }
+
+  near(x: number, z: number): T.BloodPool | undefined {
+    return this.pools.find(pool => Math.hypot(pool.x - x, pool.z - z) <= Math.max(0.06, 0.9 * pool.target))
+  }
+
+  private nearest(x: number, z: number): T.BloodPool {
+    const apart = (pool: T.BloodPool) => Math.hypot(pool.x - x, pool.z - z)
+    return this.pools.reduce((best, pool) => (apart(pool) < apart(best) ? pool : best))
+  }
+
+  private spread(pool: T.BloodPool | undefined, ml: number): void {
+    if (!pool) return
+    pool.ml += ml
+    pool.target = Math.max(pool.target, poolRadius(pool.ml))
+  }
+
+  private make(x: number, z: number, target: number, ground = groundHeight(x, z)): T.BloodPool | undefined {
+    const { pools, group } = this
+    if (pools.length >= POOL_LIMIT) return undefined
+    const mesh = new Mesh(liquidDisc(), poolMaterial())
+    mesh.receiveShadow = true
+    // Each lies a hair above the last, so that two that overlap don't flicker.
+    mesh.position.set(x, ground + 0.0012 + 0.00005 * pools.length, z)
+    mesh.rotation.y = Math.random() * Math.PI
+    mesh.scale.set(0.001, 1, 0.001)
+    group.add(mesh)
+    const pool = { x, z, r: 0.001, target, ml: 0, mesh }
+    pools.push(pool)
+    return pool
+  }
+
+  update(step: number): void {
+    for (const pool of this.pools) {
+      if (pool.r >= pool.target) continue
+      pool.r = Math.min(pool.target, pool.r + POOL_SPREAD * step)
+      pool.mesh.scale.set(pool.r, 1, pool.r)
+    }
+  }
+
+  dispose(): void {
+    for (const { mesh } of this.pools) {
+      mesh.removeFromParent()
+      mesh.geometry.dispose()
+    }
+    this.pools = []
+    this.total = 0
+  }
+}
+
+// ------------------------------------------------------------------------------------------- drops
+
+/** Heartbeats in a second. */
+const DRIP_PULSE_HZ = 1.3
+const GRAVITY = 9.81
+/** A drop has landed this high above the ground. */
+const LANDING = 0.002
+
+interface Drop {
+  p: Vector3
+  v: Vector3
+  /** Metres. */
+  s: number
+  /** Height of the ground below. */
+  g: number
+  /** mL; drops of a source without a flow only splash. */
+  ml: number
+}
+
+let _dropGeometry: BufferGeometry | null = null
+let _dropMaterial: MeshStandardMaterial | null = null
+
+const _turn = new Quaternion()
+const _size = new Vector3()
+const _heading = new Vector3()
+const _place = new Matrix4()
+const UP = new Vector3(0, 1, 0)
+const around = (width: number) => (Math.random() - 0.5) * width
+
+/** Drops from one bleeding point, which may move with its body. */
+export class DripEmitter implements T.DripEmitter {
+  /** mL that the next drops share. */
+  vol = 0
+  halted = false
+  t = 0
+  drops: Drop[] = []
+  readonly mesh: InstancedMesh
+  private owed = 0
+  private readonly options: T.DripOptions &
+    Required<Pick<T.DripOptions, 'duration' | 'rate' | 'pulse' | 'max'>>
+
+  constructor(
+    readonly group: Group,
+    readonly pools: T.BloodPools,
+    readonly source: () => Vector3 | null,
+    options: T.DripOptions = {},
+  ) {
+    this.options = { duration: 14, rate: 34, pulse: 1, max: 360, ...options }
+    _dropGeometry ??= new IcosahedronGeometry(1, 0)
+    _dropMaterial ??= bloodMaterial({ name: 'gouttes de sang', color: '#9c0c07', roughness: 0.2 })
+    this.mesh = new InstancedMesh(_dropGeometry, _dropMaterial, this.options.max)
+    this.mesh.name = 'gouttes'
+    this.mesh.count = 0
+    this.mesh.frustumCulled = false
+    group.add(this.mesh)
+  }
+
+  get live(): boolean {
+    const { flow, duration } = this.options
+    if (this.halted) return false
+    return flow ? flow() > 0.02 : this.t < duration
+  }
+  get done(): boolean {
+    return !this.live && !this.drops.length && !this.vol
+  }
+
+  /** What the wound lost since the last frame. */
+  carry(ml: number): void {
+    if (ml > 0) this.vol += ml
+  }
+
+  stop(): void {
+    this.halted = true
+  }
+
+  update(step: number): void {
+    this.t += step
+    if (this.live) this.bleed(step)
+    else if (this.vol > 0) this.pourRest()
+    this.fall(step)
+    this.draw()
+  }
+
+  private bleed(step: number): void {
+    const { flow, ref = 1, duration, pulse, rate, dir, max } = this.options
+    const out = flow?.() ?? 0
+    const force = flow ? Math.min(1.5, out / Math.max(0.1, ref)) : Math.exp(-this.t / (0.3 * duration))
+    const beat = pulse * Math.min(1, force) * Math.max(0, Math.sin(TAU * DRIP_PULSE_HZ * this.t)) ** 3
+    const least = flow ? 4 * saturate(out / 0.5) : 4
+    this.owed += step * (rate * (0.3 * force + 2.6 * beat) + least)
+    if (this.owed < 1) return
+
+    const from = this.source()
+    const towards = dir?.()
+    const g = from ? groundHeight(from.x, from.z, from.y) : 0
+    const already = this.drops.length
+    for (; this.owed >= 1; this.owed--) {
+      if (!from || this.drops.length >= max) continue
+      const v = new Vector3(around(0.35), -0.15 * Math.random(), around(0.35))
+      if (towards) v.addScaledVector(towards, (0.3 + 3 * beat) * (0.7 + 0.6 * Math.random()))
+      const spread = 0.012 + 0.01 * beat
+      const p = new Vector3(around(spread), around(spread), around(spread)).add(from)
+      this.drops.push({ p, v, s: 0.005 + Math.random() * (0.007 + 0.01 * beat), g, ml: 0 })
+    }
+    const fresh = this.drops.length - already
+    if (!flow || !fresh) return
+    for (let i = already; i < this.drops.length; i++) this.drops[i]!.ml = this.vol / fresh
+    this.vol = 0
+  }
+
+  /** What had not dripped yet when the wound closed. */
+  private pourRest(): void {
+    const from = this.source()
+    if (from) this.pools.pour(from.x, from.z, this.vol, groundHeight(from.x, from.z, from.y))
+    this.vol = 0
+  }
+
+  private fall(step: number): void {
+    let flying = 0
+    for (const drop of this.drops) {
+      const { p, v } = drop
+      v.y -= GRAVITY * step
+      p.addScaledVector(v, step)
+      // It may have flown off the edge of what it started over.
+      if (p.y <= drop.g + LANDING && hasGroundProvider()) drop.g = groundHeight(p.x, p.z, p.y + 0.3)
+      if (p.y <= drop.g + LANDING) this.land(drop)
+      else this.drops[flying++] = drop
+    }
+    this.drops.length = flying
+  }
+
+  private land({ p, v, s, g, ml }: Drop): void {
+    if (this.options.flow) this.pools.pour(p.x, p.z, ml, g)
+    else this.pools.add(p.x, p.z, 0.015 + 2 * s + Math.min(0.03, 0.008 * v.length()), 0.004 + s, g)
+  }
+
+  private draw(): void {
+    const { mesh, drops } = this
+    for (const [i, { p, v, s }] of drops.entries()) {
+      const speed = v.length()
+      if (speed > 1e-4) _turn.setFromUnitVectors(UP, _heading.copy(v).divideScalar(speed))
+      else _turn.identity()
+      _size.set(s, s * (1 + Math.min(3.5, 0.9 * speed)), s)
+      mesh.setMatrixAt(i, _place.compose(p, _turn, _size))
+    }
+    mesh.count = drops.length
+    if (drops.length) mesh.instanceMatrix.needsUpdate = true
+  }
+
+  dispose(): void {
+    this.mesh.removeFromParent()
+    this.mesh.dispose()
+  }
+}

@@ -1,0 +1,92 @@
+// A skinned body as it stands at this moment, worked out on the processor: for marks that are laid on it, for
+// volleys, and for what is knocked off it.
+import {
+  BufferAttribute,
+  BufferGeometry,
+  DoubleSide,
+  Matrix3,
+  Matrix4,
+  Mesh,
+  MeshBasicMaterial,
+  type SkinnedMesh,
+  Vector3,
+} from 'three'
+
+const _blend = new Matrix4()
+const _turn = new Matrix3()
+const _v = new Vector3()
+
+/** For each bone, what takes a point of bind space into the frame of the mesh. */
+export function skinMatrices({ skeleton, bindMatrix, bindMatrixInverse }: SkinnedMesh): Matrix4[] {
+  return skeleton.bones.map((bone, i) =>
+    new Matrix4()
+      .multiplyMatrices(bindMatrixInverse, bone.matrixWorld)
+      .multiply(skeleton.boneInverses[i]!)
+      .multiply(bindMatrix),
+  )
+}
+
+/** The same, into the world. */
+export function worldSkinMatrices(mesh: SkinnedMesh): Matrix4[] {
+  return skinMatrices(mesh).map(matrix => matrix.premultiply(mesh.matrixWorld))
+}
+
+/** What moves one vertex; good until the next call. */
+export function vertexMatrix({ attributes }: BufferGeometry, vertex: number, bones: Matrix4[]): Matrix4 {
+  const { skinIndex, skinWeight } = attributes
+  const sum = _blend.elements.fill(0)
+  for (let e = 0; e < 4; e++) {
+    const weight = skinWeight!.getComponent(vertex, e)
+    if (weight <= 0) continue
+    const { elements } = bones[skinIndex!.getComponent(vertex, e)]!
+    for (let k = 0; k < 16; k++) sum[k]! += weight * elements[k]!
+  }
+  return _blend
+}
+
+/** A rigid copy of a skinned geometry in the pose of these matrices. */
+export function bakeSkinnedGeometry(geometry: BufferGeometry, bones: Matrix4[]): BufferGeometry {
+  const { position, normal, uv } = geometry.attributes
+  const baked = new BufferGeometry()
+  const points = new Float32Array(position!.count * 3)
+  const normals = new Float32Array(position!.count * 3)
+  for (let i = 0; i < position!.count; i++) {
+    const matrix = vertexMatrix(geometry, i, bones)
+    _v.fromBufferAttribute(position!, i)
+      .applyMatrix4(matrix)
+      .toArray(points, i * 3)
+    if (!normal) continue
+    _v.fromBufferAttribute(normal, i).applyMatrix3(_turn.setFromMatrix4(matrix)).normalize()
+    _v.toArray(normals, i * 3)
+  }
+  baked.setAttribute('position', new BufferAttribute(points, 3))
+  if (normal) baked.setAttribute('normal', new BufferAttribute(normals, 3))
+  if (uv) baked.setAttribute('uv', uv.clone())
+  if (geometry.index) baked.setIndex(geometry.index.clone())
+  return baked
+}
+
+const PROXY_MATERIAL = new MeshBasicMaterial({ side: DoubleSide })
+
+/** A static mesh of the current pose, for many rays at once. Whoever asked frees its geometry. */
+export function skinnedRayProxy(mesh: SkinnedMesh): Mesh {
+  const { geometry } = mesh
+  const bones = skinMatrices(mesh)
+  const { position, uv } = geometry.attributes
+  const points = new Float32Array(position!.count * 3)
+  for (let i = 0; i < position!.count; i++)
+    _v.fromBufferAttribute(position!, i)
+      .applyMatrix4(vertexMatrix(geometry, i, bones))
+      .toArray(points, i * 3)
+  const posed = new BufferGeometry()
+  posed.setAttribute('position', new BufferAttribute(points, 3))
+  if (uv) posed.setAttribute('uv', uv)
+  posed.setIndex(geometry.index)
+  posed.setDrawRange(geometry.drawRange.start, geometry.drawRange.count)
+  posed.computeBoundingSphere()
+  const proxy = new Mesh(posed, PROXY_MATERIAL)
+  proxy.matrixAutoUpdate = false
+  proxy.matrixWorldAutoUpdate = false
+  proxy.matrixWorld.copy(mesh.matrixWorld)
+  return proxy
+}

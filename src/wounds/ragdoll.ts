@@ -1,0 +1,708 @@
+// A body without will: how a corpse falls and lies, and how a severed piece tumbles. Rigid clusters of
+// particles, one for each body part, hang together at their joints; the bones follow the clusters.
+import { type Bone, Euler, Matrix3, type Object3D, Quaternion, Vector3 } from 'three'
+import { BONE_INDEX, BONES } from '../characters/rig'
+import type { Character, SegmentName, Side } from '../characters/types'
+import { clamp, lerp } from '../shared/maths'
+import { BodyShapes } from './body-shapes'
+import { clampEuler, TRUNK_LIMITS } from './joints'
+import type * as T from './types'
+
+export { BodyShapes } from './body-shapes'
+export { brokenJointLimits, jointLimits } from './joints'
+
+const SUBSTEP = 1 / 240
+const LONGEST_STEP = 0.05
+const ITERATIONS = 4
+const GRAVITY = 9.81
+/** Share of its speed that a particle loses in a second; the second one when hardly anything moves any more. */
+const [DAMPING, CALM_DAMPING] = [0.35, 4]
+const CALM_SPEED = 0.3
+const GROUND_FRICTION = 28
+/** A particle on the ground that would creep slower than this stays where it is. */
+const STICK_SPEED = 0.25
+const TOP_SPEED = 12
+const TOP_START_SPEED = 4
+const [SLEEP_SPEED, SLEEP_DELAY] = [0.05, 0.5]
+/** Values that each angle takes when the reach of a joint is measured. */
+const SAMPLES = 7
+const SKIN_RADIUS = 0.012
+/** How fast uneven ground may lift what got below it. */
+const CLIMB_SPEED = 2
+/** A pose may begin beyond what its joints allow: it is brought back over this time, not at once. */
+const SETTLE_TIME = 0.4
+/** Flesh around a joint slows its turning: share lost in a second. */
+const JOINT_FRICTION = 9
+/** How fast a joint that was bent too far turns back, in radians a second. */
+const UNBEND_SPEED = Number((globalThis as any).UNB ?? 12)
+
+const DEATH = { head: 2.4, neck: 1.1, body: 0.25, knee: 1.1, hips: -0.6 }
+const KICK = { reach: 0.25, speed: 2 }
+
+// ------------------------------------------------------------------------------------------- layout
+
+interface Place {
+  bone: string
+  radius: number
+  mass: number
+  joint?: string
+  /** Or on the clothed skin: a body part, how far along it, and the angle around it. */
+  skin?: [part: SegmentName, t: number, theta: number]
+}
+interface Segment {
+  name: string
+  parent: string | null
+  pivot: string | null
+  points: string[]
+}
+
+const RING = [0, Math.PI, Math.PI / 2, -Math.PI / 2]
+const ring = (name: string) => RING.map((_, i) => name + i)
+
+const PLACES = new Map<string, Place>()
+const onJoint = (name: string, bone: string, joint: string, radius: number, mass: number) =>
+  PLACES.set(name, { bone, radius, mass, joint })
+const onSkin = (name: string, bone: string, part: string, t: number, theta: number, mass: number) =>
+  PLACES.set(name, { bone, radius: SKIN_RADIUS, mass, skin: [part as SegmentName, t, theta] })
+const onRing = (name: string, bone: string, part: string, t: number, mass: number) =>
+  RING.forEach((theta, i) => void onSkin(name + i, bone, part, t, theta, mass))
+
+onJoint('waist', 'hips', 'waist', 0.09, 3)
+onRing('pelvis', 'hips', 'pelvis', 0.45, 1.5)
+onJoint('neck', 'spine', 'neck', 0.045, 2)
+onRing('chest', 'spine', 'torso', 0.6, 2.5)
+onSkin('belly0', 'spine', 'torso', 0.22, 0, 2)
+onSkin('belly1', 'spine', 'torso', 0.22, Math.PI, 2)
+onJoint('top', 'head', 'headTop', 0.02, 0.8)
+onRing('skull', 'head', 'head', 0.55, 0.8)
+onSkin('chin', 'head', 'head', 0.15, 0, 0.5)
+
+const SEGMENTS: Segment[] = [
+  { name: 'hips', parent: null, pivot: null, points: ['waist', 'hip.L', 'hip.R', ...ring('pelvis')] },
+  {
+    name: 'spine',
+    parent: 'hips',
+    pivot: 'waist',
+    points: ['neck', 'shoulder.L', 'shoulder.R', ...ring('chest'), 'belly0', 'belly1'],
+  },
+  { name: 'head', parent: 'spine', pivot: 'neck', points: ['top', ...ring('skull'), 'chin'] },
+]
+
+for (const side of ['L', 'R'] satisfies Side[]) {
+  const joint = (name: string, bone: string, at: string, radius: number, mass: number) =>
+    onJoint(`${name}.${side}`, bone, `${at}_${side}`, radius, mass)
+  const limb = (name: string, t: number, theta: number, mass: number, kind: string) =>
+    onSkin(`${name}.${side}`, `${kind}.${side}`, `${kind}_${side}`, t, theta, mass)
+  joint('hip', 'hips', 'hip', 0.07, 4)
+  joint('shoulder', 'spine', 'shoulder', 0.045, 3)
+  joint('elbow', `upperarm.${side}`, 'elbow', 0.035, 1.5)
+  joint('wrist', `forearm.${side}`, 'wrist', 0.025, 0.8)
+  joint('hand', `hand.${side}`, 'handEnd', 0.015, 0.25)
+  joint('knee', `thigh.${side}`, 'knee', 0.05, 5)
+  joint('ankle', `shin.${side}`, 'ankle', 0.035, 2)
+  joint('toe', `foot.${side}`, 'toeMid', 0.02, 0.3)
+  limb('bicep', 0.5, 0, 0.6, 'upperarm')
+  limb('fore', 0.45, 0, 0.4, 'forearm')
+  limb('palm', 0.5, 0, 0.15, 'hand')
+  limb('quad', 0.5, 0, 2, 'thigh')
+  limb('tibia', 0.3, 0, 1, 'shin')
+  onSkin(`sole0.${side}`, `foot.${side}`, `foot_${side}`, 0.12, Math.PI, 0.3)
+  onSkin(`sole1.${side}`, `foot.${side}`, `foot_${side}`, 0.85, Math.PI, 0.3)
+
+  const segment = (name: string, parent: string, pivot: string, ...points: string[]) =>
+    SEGMENTS.push({
+      name: `${name}.${side}`,
+      parent: parent.includes('.') ? parent + side : parent,
+      pivot: `${pivot}.${side}`,
+      points: points.map(point => `${point}.${side}`),
+    })
+  segment('upperarm', 'spine', 'shoulder', 'elbow', 'bicep')
+  segment('forearm', 'upperarm.', 'elbow', 'wrist', 'fore')
+  segment('hand', 'forearm.', 'wrist', 'hand', 'palm')
+  segment('thigh', 'hips', 'hip', 'knee', 'quad')
+  segment('shin', 'thigh.', 'knee', 'ankle', 'tibia')
+  segment('foot', 'shin.', 'ankle', 'toe', 'sole0', 'sole1')
+}
+
+/** Legs lie beside or across each other, not in one another. */
+const LEGS_APART = ['knee', 'ankle'].flatMap(left =>
+  ['knee', 'ankle'].map(right => [`${left}.L`, `${right}.R`] as const),
+)
+
+const KEPT_OUT = new Set(['elbow', 'wrist', 'hand', 'fore'].flatMap(name => [`${name}.L`, `${name}.R`]))
+
+// ------------------------------------------------------------------------------------------- ragdoll
+
+/** A rigid cluster: it holds `pts` and its pivot, which belongs to its parent. */
+export interface RagdollBody {
+  name: string
+  /** Skin index of its bone. */
+  bi: number
+  pivot: number
+  pts: number[]
+  lim: T.JointLimits | null
+  parent: number
+  /** Of each point, at rest, from the pivot; for a root from `restC`. */
+  rest: Vector3[]
+  restC: Vector3
+  R: Quaternion
+  /** Where a root's centre of mass is now. */
+  c: Vector3
+}
+
+export interface RagdollOptions {
+  /** The segments of a severed piece. */
+  only?: ReadonlySet<string>
+  cuts?: T.RagdollCut[]
+}
+
+/** Height of the ground under a point, in the ragdoll's own frame. */
+export type GroundUnder = (x: number, y: number, z: number) => number
+
+const UP = new Vector3(0, 1, 0)
+const _a = new Vector3()
+const _b = new Vector3()
+const _shift = new Vector3()
+const _q = new Quaternion()
+const _turn = new Quaternion()
+const _wanted = new Quaternion()
+const _worldQ = BONES.map(() => new Quaternion())
+const _worldP = BONES.map(() => new Vector3())
+
+export class Ragdoll implements T.Ragdoll {
+  readonly key: Record<string, number> = {}
+  readonly bodies: RagdollBody[] = []
+  readonly B: Record<string, RagdollBody> = {}
+  readonly root: RagdollBody
+  readonly arms: number[] = []
+  readonly head: Vector3[]
+  readonly bind: Vector3[] = []
+  readonly r: number[] = []
+  readonly m: number[] = []
+  readonly w: number[] = []
+  readonly x: Vector3[] = []
+  readonly xp: Vector3[] = []
+  readonly v: Vector3[] = []
+  readonly links: [a: number, b: number, distance: number][] = []
+  readonly limits: [a: number, b: number, min: number, max: number][] = []
+  quiet = 0
+  asleep = false
+  t = 0
+  floorY = 0
+  vmax = Infinity
+  /** Uneven ground; without it the ground is the plane `floorY`. */
+  ground: GroundUnder | null = null
+
+  /** How far each limit was overstepped by the pose that the body started from. */
+  private readonly slack: number[] = []
+  private readonly floors: number[] = []
+
+  constructor(
+    readonly c: Character,
+    pose: T.ShownPose,
+    limitsOf: T.LimitsOf,
+    readonly shapes: BodyShapes | null = new BodyShapes(c),
+    { only, cuts = [] }: RagdollOptions = {},
+  ) {
+    this.head = BONES.map(({ joint }) => (joint ? c.rig.J[joint].clone() : new Vector3()))
+    this.layOut(limitsOf, cuts, only)
+    this.root = this.bodies.find(body => body.pivot < 0)!
+    this.takePose(pose)
+    for (const body of this.bodies) this.measureRest(body, pose)
+    this.tie()
+    this.fit()
+  }
+
+  kill({ dir, strength = 1, head = 1 }: { dir?: Vector3; strength?: number; head?: number }): void {
+    if (dir) {
+      for (const v of this.v) v.addScaledVector(dir, DEATH.body * strength)
+      for (const i of this.B.head?.pts ?? []) this.v[i].addScaledVector(dir, DEATH.head * strength * head)
+      const neck = this.B.head?.pivot ?? -1
+      if (neck >= 0) this.v[neck].addScaledVector(dir, DEATH.neck * strength * head)
+    }
+    const { hips } = this.B
+    if (hips) {
+      const forward = _a.set(0, 0, 1).applyQuaternion(hips.R).setY(0).normalize()
+      for (const side of ['L', 'R']) {
+        const knee = this.key[`knee.${side}`]
+        if (knee === undefined) continue
+        const ahead = DEATH.knee * (0.85 + 0.3 * Math.random())
+        const aside = (Math.random() - 0.5) * 0.5
+        this.v[knee].x += forward.x * ahead + forward.z * aside
+        this.v[knee].z += forward.z * ahead - forward.x * aside
+      }
+      for (const i of hips.pts) this.v[i].y += DEATH.hips
+    }
+    this.wake()
+  }
+
+  push(velocity: Vector3, spin = 0): void {
+    const axis = _a.set(Math.random() - 0.5, Math.random() - 0.5, Math.random() - 0.5).normalize()
+    this.x.forEach((x, i) => {
+      const around = _b.subVectors(x, this.root.c).cross(axis)
+      this.v[i].add(velocity).addScaledVector(around, spin)
+    })
+    this.wake()
+  }
+
+  kick({ point, dir, strength = 1 }: T.HitRecord): void {
+    if (!point || !dir) return
+    this.x.forEach((x, i) => {
+      const near = 1 - x.distanceTo(point) / KICK.reach
+      if (near > 0) this.v[i].addScaledVector(dir, KICK.speed * strength * near)
+    })
+    this.wake()
+  }
+
+  wake(): void {
+    this.asleep = false
+    this.quiet = 0
+    this.vmax = Infinity
+  }
+
+  update(step: number): void {
+    const dt = clamp(step, 0, LONGEST_STEP)
+    if (this.asleep || !(dt > 0)) return
+    this.findGround(dt)
+    const n = Math.max(1, Math.ceil(dt / SUBSTEP - 1e-6))
+    for (let i = 0; i < n && !this.asleep; i++) this.substep(dt / n)
+    this.t += dt
+  }
+
+  /** Where the joint of the root's bone is. */
+  rootHead(out: Vector3): Vector3 {
+    const { bi, restC, R, c } = this.root
+    return out.subVectors(this.head[bi], restC).applyQuaternion(R).add(c)
+  }
+
+  /** Poses a skeleton whose bones come parents first. */
+  apply(bones: Bone[]): void {
+    bones.forEach((bone, i) => {
+      const parent = bone.parent ? bones.indexOf(bone.parent as Bone) : -1
+      const body = this.B[bone.name]
+      const parentQ = parent < 0 ? _q.identity() : _q.copy(_worldQ[parent])
+      if (body === this.root) {
+        this.rootHead(bone.position)
+        if (parent >= 0) {
+          bone.position.sub(_worldP[parent]).applyQuaternion(_turn.copy(parentQ).invert())
+        }
+      }
+      if (body) bone.quaternion.copy(parentQ).invert().multiply(body.R).normalize()
+      _worldQ[i].copy(parentQ).multiply(bone.quaternion)
+      _worldP[i].copy(bone.position).applyQuaternion(parentQ)
+      if (parent >= 0) _worldP[i].add(_worldP[parent])
+    })
+  }
+
+  /** Poses loose objects, one for each bone of `order`, in the ragdoll's own frame. */
+  applyWorld(objects: (Object3D | undefined)[], order: number[], parentOf: number[]): void {
+    for (const i of order) {
+      const object = objects[i]
+      if (!object) continue
+      const body = this.B[BONES[i].name]
+      if (body === this.root) {
+        this.rootHead(object.position)
+        object.quaternion.copy(body.R)
+        continue
+      }
+      const parent = objects[parentOf[i]]
+      if (!parent) continue
+      object.quaternion.copy(body ? body.R : parent.quaternion)
+      object.position
+        .subVectors(this.head[i], this.head[parentOf[i]])
+        .applyQuaternion(parent.quaternion)
+        .add(parent.position)
+    }
+  }
+
+  debug(): object {
+    const rounded = (p: Vector3) => p.toArray().map(x => Number(x.toFixed(3)))
+    const heights = this.x.map((x, i) => x.y - this.floorY - this.r[i])
+    const top = this.x[this.key.top]
+    return {
+      t: Number(this.t.toFixed(2)),
+      asleep: this.asleep,
+      vmax: Number(this.vmax.toFixed(3)),
+      lowest: Number(Math.min(...heights).toFixed(4)),
+      root: rounded(this.root.c),
+      hips: rounded(this.root.c),
+      head: top ? rounded(top) : null,
+    }
+  }
+
+  // ------------------------------------------------------------------------------------ construction
+
+  private layOut(limitsOf: T.LimitsOf, cuts: T.RagdollCut[], only?: ReadonlySet<string>): void {
+    const cutOf = new Map(cuts.map(cut => [cut.bone, cut]))
+    const gone = new Set<string>()
+    for (const { name, parent, pivot, points } of SEGMENTS) {
+      const above = parent && cutOf.get(parent)
+      if (parent && (gone.has(parent) || (above && !above.piece))) gone.add(name)
+      if (gone.has(name) || (only && !only.has(name))) continue
+      const cut = cutOf.get(name)
+      const stump = cut ? [this.addCut('cut:', cut, cut.C), this.addCut('cutF:', cut, cut.F)] : []
+      const rooted = !pivot || cut?.piece
+      const body: RagdollBody = {
+        name,
+        bi: BONE_INDEX[name],
+        pivot: rooted ? -1 : this.addPoint(pivot),
+        pts: cut && !cut.piece ? stump : [...stump, ...points.map(point => this.addPoint(point))],
+        lim: name in TRUNK_LIMITS ? TRUNK_LIMITS[name as keyof typeof TRUNK_LIMITS] : limitsOf(name),
+        parent: rooted ? -1 : this.bodies.findIndex(other => other.name === parent),
+        rest: [],
+        restC: new Vector3(),
+        R: new Quaternion(),
+        c: new Vector3(),
+      }
+      this.bodies.push(body)
+      this.B[name] = body
+    }
+    for (const [name, i] of Object.entries(this.key)) if (KEPT_OUT.has(name)) this.arms.push(i)
+  }
+
+  private addPoint(name: string): number {
+    const { bone, radius, mass, joint, skin } = PLACES.get(name)!
+    const [part, t, theta] = skin ?? []
+    const at = () => (joint ? this.c.rig.J[joint].clone() : this.c.parts[part!].point(t!, theta!))
+    return this.add(name, bone, at, radius, mass)
+  }
+
+  private addCut(kind: 'cut:' | 'cutF:', { bone, r, piece }: T.RagdollCut, at: Vector3): number {
+    const core = kind === 'cut:'
+    const mass = !core ? 0.3 : piece ? 0.6 : 1
+    return this.add(kind + bone, bone, () => at.clone(), core ? r : SKIN_RADIUS, mass)
+  }
+
+  private add(name: string, bone: string, at: () => Vector3, radius: number, mass: number): number {
+    const known = this.key[name]
+    if (known !== undefined) return known
+    const i = this.x.length
+    this.key[name] = i
+    this.bind.push(at())
+    this.r.push(radius)
+    this.m.push(mass)
+    this.w.push(1 / mass)
+    this.x.push(new Vector3())
+    this.xp.push(new Vector3())
+    this.v.push(new Vector3())
+    this.boneOf.push(BONE_INDEX[bone])
+    return i
+  }
+  private readonly boneOf: number[] = []
+
+  /** Every particle where its bone carries it, as fast as it came there. */
+  private takePose({ P, Q, Pp = P, Qp = Q, dt }: T.ShownPose): void {
+    const span = dt > 1e-4 ? dt : 1 / 60
+    this.bind.forEach((bind, i) => {
+      const bone = this.boneOf[i]
+      const local = _a.subVectors(bind, this.head[bone])
+      this.x[i].copy(local).applyQuaternion(Q[bone]).add(P[bone])
+      const before = local.applyQuaternion(Qp[bone]).add(Pp[bone])
+      this.v[i].subVectors(this.x[i], before).divideScalar(span).clampLength(0, TOP_START_SPEED)
+    })
+  }
+
+  private measureRest(body: RagdollBody, { Q }: T.ShownPose): void {
+    const { pivot, pts, restC } = body
+    if (pivot < 0) {
+      let mass = 0
+      for (const i of pts) {
+        restC.addScaledVector(this.bind[i], this.m[i])
+        mass += this.m[i]
+      }
+      restC.divideScalar(mass)
+    } else restC.copy(this.bind[pivot])
+    body.rest = pts.map(i => this.bind[i].clone().sub(restC))
+    body.R.copy(Q[body.bi])
+  }
+
+  /** Rigid links within each cluster; between clusters the distances that their joint allows. */
+  private tie(): void {
+    const cluster = ({ pivot, pts }: RagdollBody) => (pivot < 0 ? pts : [pivot, ...pts])
+    for (const body of this.bodies) {
+      const own = cluster(body)
+      own.forEach((a, k) => {
+        for (const b of own.slice(k + 1)) this.links.push([a, b, this.bind[a].distanceTo(this.bind[b])])
+      })
+      if (body.parent < 0 || !body.lim) continue
+      const turns = sampledTurns(body.lim)
+      const others = cluster(this.bodies[body.parent]).filter(i => i !== body.pivot)
+      body.pts.forEach((b, k) => {
+        const reach = others.map(() => [Infinity, 0])
+        for (const turn of turns) {
+          _a.copy(body.rest[k]).applyQuaternion(turn).add(body.restC)
+          others.forEach((a, i) => {
+            const distance = _a.distanceTo(this.bind[a])
+            reach[i][0] = Math.min(reach[i][0], distance)
+            reach[i][1] = Math.max(reach[i][1], distance)
+          })
+        }
+        others.forEach((a, i) => void this.limits.push([a, b, reach[i][0], reach[i][1]]))
+      })
+    }
+    for (const [left, right] of LEGS_APART) {
+      const [a, b] = [this.key[left], this.key[right]]
+      if (a !== undefined && b !== undefined) this.limits.push([a, b, this.r[a] + this.r[b], Infinity])
+    }
+    for (const [a, b, min, max] of this.limits) {
+      const d = this.x[a].distanceTo(this.x[b])
+      this.slack.push(Math.max(0, min - d, d - max))
+    }
+  }
+
+  // -------------------------------------------------------------------------------------- simulation
+
+  private findGround(dt: number): void {
+    this.x.forEach((x, i) => {
+      if (!this.ground) {
+        this.floors[i] = this.floorY
+        return
+      }
+      const height = this.ground(x.x, x.y, x.z)
+      const before = this.floors[i] ?? Math.min(height, x.y - this.r[i])
+      this.floors[i] = Math.min(height, before + CLIMB_SPEED * dt)
+    })
+  }
+
+  private substep(h: number): void {
+    const { x, xp, v } = this
+    for (let i = 0; i < x.length; i++) {
+      xp[i].copy(x[i])
+      v[i].y -= GRAVITY * h
+      x[i].addScaledVector(v[i], h)
+    }
+    if (!(globalThis as any).SANS) {
+      this.measurePast()
+      this.fit()
+      this.unbend(h)
+    }
+    for (let n = 0; n < ITERATIONS; n++) {
+      this.holdTogether()
+      this.keepOutOfBody()
+      for (let i = 0; i < x.length; i++) x[i].y = Math.max(x[i].y, this.floors[i] + this.r[i])
+    }
+    this.fit()
+    this.readSpeeds(h)
+  }
+
+  private holdTogether(): void {
+    for (const [a, b, distance] of this.links) this.stretch(a, b, distance, distance)
+    const grace = Math.max(0, 1 - this.t / SETTLE_TIME)
+    if (!(globalThis as any).SANSL)     for (let k = 0; k < this.limits.length; k++) {
+      const [a, b, min, max] = this.limits[k]
+      const slack = this.slack[k] * grace
+      this.stretch(a, b, min - slack, max + slack)
+    }
+  }
+
+  private stretch(a: number, b: number, min: number, max: number): void {
+    const [p, q] = [this.x[a], this.x[b]]
+    const [dx, dy, dz] = [q.x - p.x, q.y - p.y, q.z - p.z]
+    const d = Math.sqrt(dx * dx + dy * dy + dz * dz)
+    const wanted = d < min ? min : d > max ? max : d
+    if (wanted === d || d < 1e-9) return
+    const [wa, wb] = [this.w[a], this.w[b]]
+    const k = (d - wanted) / (d * (wa + wb))
+    p.x += dx * k * wa
+    p.y += dy * k * wa
+    p.z += dz * k * wa
+    q.x -= dx * k * wb
+    q.y -= dy * k * wb
+    q.z -= dz * k * wb
+  }
+
+  private keepOutOfBody(): void {
+    const { hips, spine } = this.B
+    if (!this.shapes || !hips || !spine) return
+    const waist = this.x[spine.pivot]
+    const hipsAt = this.rootHead(_b)
+    for (const i of this.arms) {
+      this.shapes.push('torso', waist, spine.R, this.head[spine.bi], this.x[i], this.r[i])
+      this.shapes.push('pelvis', hipsAt, hips.R, this.head[hips.bi], this.x[i], this.r[i])
+    }
+  }
+
+  /** Turns every cluster's frame to where its particles are. */
+  private fit(): void {
+    for (const body of this.bodies) {
+      const { pivot, pts, rest, c } = body
+      if (pivot < 0) {
+        c.set(0, 0, 0)
+        let mass = 0
+        for (const i of pts) {
+          c.addScaledVector(this.x[i], this.m[i])
+          mass += this.m[i]
+        }
+        c.divideScalar(mass)
+      } else c.copy(this.x[pivot])
+      extractRotation(pts, rest, c, this.x, this.m, body.R)
+    }
+  }
+
+  /**
+   * Distances alone let a knee bend forwards: what turned past its joint's angles is turned back, and the
+   * parent the other way, each about its own middle, so that the pair neither moves nor spins of itself.
+   */
+  private readonly past: number[] = []
+  private measurePast(): void {
+    this.bodies.forEach((body, k) => {
+      this.past[k] = 0
+      if (body.parent < 0 || !body.lim) return
+      _wanted.copy(this.bodies[body.parent].R).invert().multiply(body.R)
+      _turn.copy(_wanted)
+      if (clampEuler(_wanted, body.lim)) this.past[k] = _turn.angleTo(_wanted)
+    })
+  }
+  private unbend(h: number): void {
+    for (const [k, body] of this.bodies.entries()) {
+      if (body.parent < 0 || !body.lim) continue
+      const parent = this.bodies[body.parent]
+      _wanted.copy(parent.R).invert().multiply(body.R)
+      if (!(globalThis as any).FAM.includes(body.name.split('.')[0]) || !clampEuler(_wanted, body.lim)) continue
+      _turn.copy(body.R).invert().premultiply(parent.R.clone().multiply(_wanted))
+      if (_turn.w < 0) _turn.set(-_turn.x, -_turn.y, -_turn.z, -_turn.w)
+      const angle = 2 * Math.acos(Math.min(1, _turn.w))
+      if (angle < 1e-3) continue
+      const by = Math.min(angle * STIFF, UNBEND_SPEED * h)
+      _twist.set(_turn.x, _turn.y, _turn.z).setLength(by)
+      const still = Math.min(1, this.past[k] / angle)
+      this.ease(body, _own)
+      this.ease(parent, _other)
+      for (let i = 0; i < 9; i++) _both.elements[i] = _own.elements[i] + _other.elements[i]
+      _twist.applyMatrix3(_both.invert())
+      this.turnCluster(body, _b.copy(_twist).applyMatrix3(_own), still)
+      this.turnCluster(parent, _b.copy(_twist).applyMatrix3(_other).negate(), still)
+    }
+  }
+
+  /** How readily a cluster turns: its inertia about its centre of mass, inverted. */
+  private ease(body: RagdollBody, out: Matrix3): void {
+    const e = out.elements.fill(0)
+    const centre = this.middle(body)
+    for (const i of this.clusterOf(body)) {
+      const { x, y, z } = _a.subVectors(this.x[i], centre)
+      const m = this.m[i]
+      e[0] += m * (y * y + z * z)
+      e[4] += m * (x * x + z * z)
+      e[8] += m * (x * x + y * y)
+      e[1] -= m * x * y
+      e[2] -= m * x * z
+      e[5] -= m * y * z
+    }
+    e[3] = e[1]
+    e[6] = e[2]
+    e[7] = e[5]
+    for (const i of [0, 4, 8]) e[i] += 1e-6
+    out.invert()
+  }
+
+  private middle(body: RagdollBody): Vector3 {
+    let mass = 0
+    _centre.set(0, 0, 0)
+    for (const i of this.clusterOf(body)) {
+      _centre.addScaledVector(this.x[i], this.m[i])
+      mass += this.m[i]
+    }
+    return _centre.divideScalar(mass)
+  }
+
+  private turnCluster(body: RagdollBody, by: Vector3, still: number): void {
+    const angle = by.length()
+    if (angle < 1e-9) return
+    const centre = this.middle(body)
+    _q.setFromAxisAngle(_a.copy(by).divideScalar(angle), angle)
+    for (const i of this.clusterOf(body)) {
+      _a.copy(this.x[i])
+      this.x[i].sub(centre).applyQuaternion(_q).add(centre)
+      this.xp[i].addScaledVector(_a.sub(this.x[i]), -still)
+    }
+    body.R.premultiply(_q)
+  }
+
+  private clusterOf({ pivot, pts }: RagdollBody): number[] {
+    return pivot < 0 ? pts : [pivot, ...pts]
+  }
+
+  private readSpeeds(h: number): void {
+    const { x, xp, v } = this
+    const kept = 1 - (this.vmax < CALM_SPEED ? CALM_DAMPING : DAMPING) * h
+    let fastest = 0
+    for (let i = 0; i < x.length; i++) {
+      if (!Number.isFinite(x[i].x + x[i].y + x[i].z)) {
+        x[i].copy(xp[i])
+        v[i].set(0, 0, 0)
+        continue
+      }
+      const grounded = x[i].y <= this.floors[i] + this.r[i] + 1e-4
+      if (grounded && Math.hypot(x[i].x - xp[i].x, x[i].z - xp[i].z) < STICK_SPEED * h) {
+        x[i].x = xp[i].x
+        x[i].z = xp[i].z
+      }
+      v[i].subVectors(x[i], xp[i]).divideScalar(h)
+      if (grounded) {
+        const slide = Math.max(0, 1 - GROUND_FRICTION * h)
+        v[i].x *= slide
+        v[i].z *= slide
+      }
+      v[i].multiplyScalar(kept).clampLength(0, TOP_SPEED)
+      fastest = Math.max(fastest, v[i].length())
+    }
+    this.vmax = fastest
+    this.quiet = fastest < SLEEP_SPEED ? this.quiet + h : 0
+    this.asleep = this.quiet > SLEEP_DELAY
+  }
+}
+
+const _twist = new Vector3()
+const _own = new Matrix3()
+const _other = new Matrix3()
+const _both = new Matrix3()
+const _centre = new Vector3()
+const STIFF = Number((globalThis as any).STIFF ?? 1)
+
+function sampledTurns({ x, y, z }: T.JointLimits): Quaternion[] {
+  const turns: Quaternion[] = []
+  const at = ([low, high]: readonly [number, number], i: number) => lerp(low, high, i / (SAMPLES - 1))
+  for (let i = 0; i < SAMPLES; i++)
+    for (let j = 0; j < SAMPLES; j++)
+      for (let k = 0; k < SAMPLES; k++)
+        turns.push(new Quaternion().setFromEuler(new Euler(at(x, i), at(y, j), at(z, k))))
+  return turns
+}
+
+/**
+ * Turns `R` until it carries the rest offsets onto the particles as well as one rotation can: a few steps from
+ * where it was (Müller, Bender, Chentanez, Macklin 2016).
+ */
+function extractRotation(
+  pts: number[],
+  rest: Vector3[],
+  from: Vector3,
+  x: Vector3[],
+  m: number[],
+  R: Quaternion,
+): void {
+  const [a0, a1, a2] = _columns
+  for (const column of _columns) column.set(0, 0, 0)
+  pts.forEach((i, k) => {
+    _a.subVectors(x[i], from).multiplyScalar(m[i])
+    a0.addScaledVector(_a, rest[k].x)
+    a1.addScaledVector(_a, rest[k].y)
+    a2.addScaledVector(_a, rest[k].z)
+  })
+  for (let n = 0; n < 12; n++) {
+    _omega.set(0, 0, 0)
+    let dots = 0
+    for (let k = 0; k < 3; k++) {
+      _a.set(k === 0 ? 1 : 0, k === 1 ? 1 : 0, k === 2 ? 1 : 0).applyQuaternion(R)
+      dots += _a.dot(_columns[k])
+      _omega.add(_a.cross(_columns[k]))
+    }
+    _omega.divideScalar(Math.abs(dots) + 1e-12)
+    const angle = _omega.length()
+    if (angle < 1e-7) break
+    R.premultiply(_turn.setFromAxisAngle(_omega.divideScalar(angle), angle)).normalize()
+  }
+}
+const _columns = [new Vector3(), new Vector3(), new Vector3()]
+const _omega = new Vector3()
