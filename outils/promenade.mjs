@@ -11,7 +11,7 @@ const TAILLE = { width: 480, height: 270 }
 const DELAI_PAGE = 180_000
 
 /** The player's two hands. */
-class Joueur {
+export class Joueur {
   constructor(page) {
     this.page = page
     this.souris = { x: TAILLE.width / 2, y: TAILLE.height / 2 }
@@ -130,9 +130,40 @@ class Joueur {
   }
 }
 
+/** In the page: `f(from, to)` for free ways of so many metres in eight directions round a point. */
+const INSTALLER = () => {
+  const point = (x, y, z) => __player.dada.root.position.clone().set(x, y, z)
+  globalThis.essai = {
+    point,
+    libre(x, z) {
+      const p = __player.world.collide(point(x, __player.world.ground(x, z), z), 0.35)
+      return Math.hypot(p.x - x, p.z - z) < 0.001
+    },
+    /** A place from which a ray at a man's height meets `quoi` between two distances, the way there free. */
+    devant(x, z, [pres, loin], quoi) {
+      const { world } = __player
+      for (let tour = 0; tour < 16; tour++) {
+        const yaw = (tour * Math.PI) / 8
+        for (let d = pres; d < loin; d += 0.5) {
+          const [px, pz] = [x - Math.sin(yaw) * d, z - Math.cos(yaw) * d]
+          const oeil = point(px, world.ground(px, pz) + 1.4, pz)
+          const vu = world.cast({ origin: oeil, direction: point(Math.sin(yaw), 0, Math.cos(yaw)) }, 12)
+          if (!vu || !quoi(vu, d)) continue
+          const pas = Array.from({ length: Math.floor(vu.distance / 0.4) }, (_, i) => i * 0.4)
+          const chemin = pas.filter(t => t < vu.distance - 0.6)
+          if (chemin.every(t => essai.libre(px + Math.sin(yaw) * t, pz + Math.cos(yaw) * t)))
+            return { x: px, z: pz, yaw, loin: vu.distance, point: vu.point.toArray() }
+        }
+      }
+      return null
+    },
+  }
+}
+
 // ------------------------------------------------------------------------------------------------- the places
 
 async function carte(j, dire) {
+  await j.lire(INSTALLER)
   await j.prendreSouris()
   const ou = () => j.lire(() => __player.dada.root.position.toArray())
   const distance = (a, b) => Math.hypot(a[0] - b[0], a[2] - b[2])
@@ -162,17 +193,12 @@ async function carte(j, dire) {
   const marcheDuSol = await j.lire(() => {
     const { world } = __player
     const [w, d] = world.map.size
-    const p = __player.dada.root.position.clone()
-    const libre = (x, z) => {
-      const q = world.collide(p.clone().set(x, 0, z), 0.35)
-      return Math.hypot(q.x - x, q.z - z) < 0.001
-    }
     let mieux = null
     for (let x = 4; x < w - 4; x += 0.5) {
       for (let z = 4; z < d - 4; z += 0.5) {
         const monte = world.ground(x + 1, z) - world.ground(x, z)
         if (monte > 0.25 && monte < 0.6 && (!mieux || monte > mieux.monte)) {
-          if ([-0.5, 0, 0.5, 1, 1.5].every(t => libre(x + t, z))) mieux = { x, z, monte }
+          if ([-0.5, 0, 0.5, 1, 1.5].every(t => essai.libre(x + t, z))) mieux = { x, z, monte }
         }
       }
     }
@@ -195,6 +221,8 @@ async function carte(j, dire) {
   })
   const { nx, nz } = cloture
   await j.poser(cloture.x - 4 * nx, cloture.z - 4 * nz, Math.atan2(nx, nz))
+  for (const nom of ['Shift', 'w']) await j.page.keyboard.down(nom)
+  const saute = await j.jusqua(() => __player.moves.vaultTag !== null, 4)
   const passe = await j.tenir(
     ['Shift', 'w'],
     ({ x, z, nx, nz }) => {
@@ -204,18 +232,24 @@ async function carte(j, dire) {
     6,
     cloture,
   )
-  await dire('il franchit la clôture', passe)
+  await dire('il franchit la clôture', saute && passe)
 
   const mur = await j.lire(() => {
-    const { x, y, d } = __player.world.map.items.find(o => o.type === 'building')
-    return { x: x - 2, z: y + d / 2 }
+    const { items } = __player.world.map
+    for (const { x, y, d } of items.filter(o => o.type === 'building')) {
+      const place = essai.devant(x, y, [d / 2 + 2, d / 2 + 4], vu => vu.distance < 4 && vu.distance > 1.5)
+      if (place) return place
+    }
+    return null
   })
-  await j.poser(mur.x, mur.z + 2, Math.PI)
-  await j.tenir(['w'], () => false, 2.5)
-  const arret = (await ou())[2] - mur.z
-  await dire('un mur l’arrête', arret > 0.2 && arret < 1)
+  await j.poser(mur.x, mur.z, mur.yaw)
+  depart = await ou()
+  await j.tenir(['w'], () => false, 3.5)
+  const avance = distance(depart, await ou())
+  await dire("un mur l'arrête", avance > 0.5 && avance < mur.loin - 0.2, `${avance} / ${mur.loin}`)
 
-  await j.poser(mur.x, mur.z + 8, 0)
+  const { spawn } = await j.lire(() => ({ spawn: __player.world.spawn }))
+  await j.poser(spawn.x, spawn.z, spawn.yaw)
   const armes = [
     ['4', 'shotgun'],
     ['3', 'rifle'],
@@ -224,24 +258,26 @@ async function carte(j, dire) {
   for (const [touche, cle] of armes) await dire(`il dégaine : ${cle}`, await j.degainer(touche, cle))
 
   await j.epauler('aim')
-  const sol = await j.lire(() => {
-    const { world, dada } = __player
-    const { x, z } = dada.root.position
-    return [x, world.ground(x, z + 5), z + 5]
-  })
+  const sol = await j.lire(({ x, z, yaw }) => {
+    const [px, pz] = [x + 4 * Math.sin(yaw), z + 4 * Math.cos(yaw)]
+    return [px, __player.world.ground(px, pz), pz]
+  }, spawn)
   const vise = await j.viser(sol)
   const auSol = await j.tirer()
   await dire('il tire dans le sol', vise && auSol.coups === 1 && auSol.sur === 'décor')
 
   const arbre = await j.lire(() => {
-    const { world } = __player
-    const { x, y } = world.map.items.find(o => o.type === 'tree')
-    return { x, z: y, sol: world.ground(x, y) }
+    for (const { x, y } of __player.world.map.items.filter(o => o.type === 'tree')) {
+      const tronc = (vu, d) => vu.surface === 'bois' && Math.abs(vu.distance - d) < 0.6
+      const place = essai.devant(x, y, [3, 5], tronc)
+      if (place) return place
+    }
+    return null
   })
   await j.epauler('ready')
-  await j.poser(arbre.x, arbre.z + 4, Math.PI)
+  await j.poser(arbre.x, arbre.z, arbre.yaw)
   await j.epauler('aim')
-  const dansTronc = await j.viser([arbre.x, arbre.sol + 1.3, arbre.z])
+  const dansTronc = await j.viser(arbre.point)
   const bois = await j.lire(() => __player.state.dot?.surface)
   const surArbre = await j.tirer()
   await dire('il tire dans un arbre', dansTronc && bois === 'bois' && surArbre.coups === 1)

@@ -465,9 +465,9 @@ export class AimRig {
     _t.copy(frame.pos).applyQuaternion(gunQ).add(gunPos)
     solveArm(chain, _t, pole, _h.copy(gunQ).multiply(frame.quat), _main)
     if (weight < 1) {
-      chain.upper.quaternion.slerpQuaternions(u, chain.upper.quaternion, weight)
-      chain.fore.quaternion.slerpQuaternions(f, chain.fore.quaternion, weight)
-      chain.hand.quaternion.slerpQuaternions(h, chain.hand.quaternion, weight)
+      chain.upper.quaternion.slerp(u, 1 - weight)
+      chain.fore.quaternion.slerp(f, 1 - weight)
+      chain.hand.quaternion.slerp(h, 1 - weight)
     }
     const fingers = this.bones[`fingers.${side}`].rotation
     fingers.z = lerp(fingers.z, this.curl[side], weight)

@@ -37,36 +37,69 @@ function corps(i: number): void {
   })
 }
 
-/** Milliseconds for each of a crowd, from the first order to the last answer; and the page's part in that. */
-async function atelier(ouvriers: number): Promise<{ chacun: number; page: number }> {
-  const atelier = new Atelier({ ouvriers, reserve: 100 })
-  const commander = (nom: string, combien: number) =>
-    Promise.all(Array.from({ length: combien }, (_, i) => atelier.preparer(randomSpec(`${nom} ${i}`))))
-  // Every worker loads the program and fills its tables first.
-  await commander('chauffe', 6 * ouvriers)
-  const avant = atelier.mesures.page
+const FOULE = Array.from({ length: 16 }, (_, i) => prepareSpec(randomSpec(`foule ${i}`)))
+
+/** Milliseconds for each of a crowd, from the first order to the last answer. */
+async function commander(atelier: Atelier): Promise<number> {
   const debut = performance.now()
-  await commander('foule', 32)
-  const duree = performance.now() - debut
-  const page = atelier.mesures.page - avant
-  atelier.eteindre()
-  return { chacun: duree / 32, page: page / 32 }
+  await Promise.all(FOULE.map(spec => atelier.preparer(spec)))
+  const temps = performance.now() - debut
+  for (const spec of FOULE) {
+    const { map, finishMap } = atelier.prendre(spec)!.F
+    map.dispose()
+    finishMap?.dispose()
+  }
+  return temps / FOULE.length
+}
+
+const CALCUL = `onmessage = () => {
+  let x = 1
+  for (let i = 0; i < 1e8; i++) x = (Math.imul(x, 1664525) + 1013904223) | 0
+  postMessage(x)
+}`
+
+/** How many times faster four threads of bare arithmetic are than one: 4, unless others use the machine. */
+async function libre(): Promise<() => Promise<number>> {
+  const adresse = URL.createObjectURL(new Blob([CALCUL], { type: 'text/javascript' }))
+  const fils = Array.from({ length: 4 }, () => new Worker(adresse))
+  const calculer = async (combien: number) => {
+    const debut = performance.now()
+    const reponses = fils.slice(0, combien).map(fil => {
+      fil.postMessage(0)
+      return new Promise(fini => (fil.onmessage = fini))
+    })
+    await Promise.all(reponses)
+    return performance.now() - debut
+  }
+  await calculer(4)
+  return async () => (4 * (await calculer(1))) / (await calculer(4))
 }
 
 async function mesurerAtelier(surPage: number): Promise<Mesure[]> {
   await import('../ouvriers/embauche')
-  const un = await atelier(1)
-  const quatre = await atelier(4)
-  const assez = navigator.hardwareConcurrency >= 6
+  const ateliers = [1, 4].map(ouvriers => new Atelier({ ouvriers, reserve: 48 }))
+  // Every worker loads its program and fills its tables first.
+  for (const atelier of ateliers) for (let i = 0; i < 3; i++) await commander(atelier)
+  const avant = { ...ateliers[0].mesures }
+  // In turn, so that what else the machine does falls on both.
+  const temps: [number[], number[]] = [[], []]
+  const gains: number[] = []
+  const gagner = await libre()
+  for (let tour = 0; tour < 5; tour++) {
+    for (const [i, atelier] of ateliers.entries()) temps[i].push(await commander(atelier))
+    gains.push(await gagner())
+  }
+  const { faites, page } = ateliers[0].mesures
+  const partPage = (page - avant.page) / (faites - avant.faites)
+  for (const atelier of ateliers) atelier.eteindre()
+  const [un, quatre, gain] = [...temps, gains].map(liste => liste.sort((a, b) => a - b)[2])
   return [
-    { nom: 'a build in a worker', valeur: un.chacun, unite: 'ms' },
-    { nom: "of that, the page's part", valeur: un.page, unite: 'ms' },
-    { nom: "page's part / build on the page", valeur: un.page / surPage, max: 0.35 },
-    {
-      nom: 'four workers / one, on a quiet machine',
-      valeur: un.chacun / quatre.chacun,
-      min: assez ? 3 : undefined,
-    },
+    { nom: 'a build in a worker', valeur: un, unite: 'ms' },
+    { nom: "of that, the page's part", valeur: partPage, unite: 'ms' },
+    { nom: "page's part / build on the page", valeur: partPage / surPage, max: 0.35 },
+    { nom: 'four threads of arithmetic / one', valeur: gain },
+    // On a machine that others use, nothing can be three times faster.
+    { nom: 'four workers / one', valeur: un / quatre, min: gain > 3.6 ? 3 : undefined },
   ]
 }
 

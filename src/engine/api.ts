@@ -2,10 +2,11 @@
 import { Vector3 } from 'three'
 import { LONG } from '../armes/aim'
 import { GRAB, SLING } from '../armes/sling'
-import { CAM, GRIP, REACH, SUPPORT } from './neant'
+import { CAM } from './cameras'
 import { addLongGun, placePistol, supportHand } from './start'
 import type { CastHit, DotReport, Engine, PlayerApi } from './types'
 import { warmUp } from './warm-up'
+import { GRIP, REACH, SUPPORT } from './weapons'
 
 const rounded = (x: number, decimals: number) => Number(x.toFixed(decimals))
 

@@ -6,13 +6,13 @@ import {
   Frustum,
   type Light,
   Matrix4,
+  type Object3D,
   type Scene,
+  type SkinnedMesh,
   Vector3,
   type WebGLRenderer,
 } from 'three'
-import { renderMode } from '../world/catalog'
 import { pointsBounds } from '../world/geo'
-import { FINAL_HOOKS } from '../world/registre'
 import { buildRoomPortals } from '../world/rooms'
 import type { Bounds, InteriorFloor, MapWorld } from '../world/types'
 import { type Culler, cullDraws } from './culling'
@@ -22,10 +22,12 @@ type Opening = FloorCulling['ouvertures'][number]
 
 /** What one sees through windows, as if it were one more floor. */
 const OUTSIDE = 'dehors'
+const SLAB = 0.03
 
 const _frustum = new Frustum()
 const _view = new Matrix4()
 const _eye = new Vector3()
+const _box = new Box3()
 
 /** `current` answers the floor that Dada is on. Null in houses with one floor. */
 export function installFloorCulling(
@@ -40,33 +42,16 @@ export function installFloorCulling(
   const ouvertures = openingsBetween(floors, world)
   /** The ground round the house belongs to this one. */
   const atGround = floors.reduce((a, b) => (Math.abs(b.elevation) < Math.abs(a.elevation) ? b : a))
-  /** Rooms have ceilings of their own; else one sees the floor above. */
-  const ceilings = renderMode() === 'final' && !!FINAL_HOOKS.roomDress
-  const lit = floors.map(() => ({ children: -1, light: false }))
+  const storeys = floors.map((floor, i) => new Storey(floor, floors[i + 1]?.elevation ?? Infinity))
   const reached = new Set<string>()
   const queue: { id: string; by: Box3 | null }[] = []
-  const hidden: InteriorFloor[] = []
+  const hidden: Object3D[] = []
 
   const reach = (id: string, by: Box3 | null) => {
     if (reached.has(id)) return
     reached.add(id)
     queue.push({ id, by })
   }
-  const aboveOf = (id: string) =>
-    floors[Math.min(floors.length - 1, floors.findIndex(f => f.id === id) + 1)].id
-  /** Without its lamps, the rest of the house would go dark. */
-  const holdsLight = ({ group }: InteriorFloor, i: number): boolean => {
-    const known = lit[i]
-    if (known.children !== group.children.length) {
-      known.children = group.children.length
-      known.light = false
-      group.traverse(object => {
-        known.light ||= !!(object as Light).isLight
-      })
-    }
-    return known.light
-  }
-
   const culling: FloorCulling & Culler = {
     actif: true,
     ouvertures,
@@ -85,7 +70,6 @@ export function installFloorCulling(
       if (mine) reach(mine, null)
       for (const { id, by } of queue) {
         if (id === OUTSIDE) reach(atGround.id, null)
-        else if (!ceilings) reach(aboveOf(id), null)
         for (const { box, ids } of ouvertures) {
           if (!ids.includes(id) || ids.every(other => reached.has(other))) continue
           if (by && id !== OUTSIDE && !box.intersectsBox(by)) continue
@@ -94,21 +78,72 @@ export function installFloorCulling(
         }
       }
       hidden.length = 0
-      floors.forEach((floor, i) => {
-        if (!reached.has(floor.id) && floor.group.visible && !holdsLight(floor, i)) hidden.push(floor)
-      })
-      culling.caches = hidden.length
+      culling.caches = 0
+      for (const storey of storeys) {
+        const { id, group } = storey.floor
+        if (reached.has(id) || !group.visible || storey.lit) continue
+        culling.caches++
+        for (const object of storey.within) if (object.visible) hidden.push(object)
+      }
       return hidden.length > 0
     },
     cacher() {
-      for (const { group } of hidden) group.visible = false
+      for (const object of hidden) object.visible = false
     },
     montrer() {
-      for (const { group } of hidden) group.visible = true
+      for (const object of hidden) object.visible = true
     },
   }
   cullDraws(renderer, scene, camera, culling)
   return culling
+}
+
+/** What can be hidden of a floor, looked up again when something is put there or taken away. */
+class Storey {
+  private children = -1
+  private holdsLight = false
+  private readonly hideable: Object3D[] = []
+
+  /** `top`: where the next floor begins. */
+  constructor(
+    readonly floor: InteriorFloor,
+    private readonly top: number,
+  ) {}
+
+  /** Without its lamps, the rest of the house would go dark. */
+  get lit(): boolean {
+    this.refresh()
+    return this.holdsLight
+  }
+
+  /** Not its slab, which is a ceiling from below, nor a chimney that comes up through the next floor. */
+  get within(): readonly Object3D[] {
+    this.refresh()
+    return this.hideable
+  }
+
+  private refresh(): void {
+    const { group } = this.floor
+    if (this.children === group.children.length) return
+    this.children = group.children.length
+    this.holdsLight = false
+    this.hideable.length = 0
+    group.traverse(object => {
+      this.holdsLight ||= !!(object as Light).isLight
+    })
+    for (const child of group.children) this.gather(child)
+  }
+
+  private gather(object: Object3D): void {
+    const { min, max } = _box.setFromObject(object)
+    if (min.y > this.floor.elevation - SLAB && max.y < this.top + SLAB && !walks(object)) {
+      this.hideable.push(object)
+    } else for (const child of object.children) this.gather(child)
+  }
+}
+
+function walks(object: Object3D): boolean {
+  return !!(object as SkinnedMesh).isSkinnedMesh || object.children.some(walks)
 }
 
 function openingsBetween(floors: InteriorFloor[], world: MapWorld): Opening[] {

@@ -3,28 +3,18 @@
 import { CircleGeometry } from 'three'
 import { Viewport } from '../world/viewport'
 import { publish } from './api'
-import {
-  BulletHoles,
-  CAM,
-  Cameras,
-  Civilians,
-  Controls,
-  FocusRenderer,
-  Horde,
-  LaserSight,
-  Life,
-  Moves,
-  ShellCasings,
-  SoundKit,
-  WEAPONS,
-  WeaponHandling,
-} from './neant'
+import { CAM, Cameras } from './cameras'
+import { Controls } from './controls'
+import { BulletHoles, LaserSight, ShellCasings } from './gunfx'
+import { Moves } from './moves'
+import { Civilians, FocusRenderer, Horde, Life, SoundKit } from './neant'
 import { byId, Panels } from './panels'
 import { DADA_BUILD, FLOOR_RADIUS, TargetRange } from './range'
 import { startPlayer } from './start'
 import { createState, EngineShootMode } from './state'
 import { Targets } from './targets'
 import type { Engine, Shootable } from './types'
+import { WEAPONS, WeaponHandling } from './weapons'
 
 const STEP_MAX = 0.1
 

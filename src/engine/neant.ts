@@ -1,17 +1,7 @@
 // What stands in for the managers of higher floors until they exist: nobody hunts, nothing sounds or glows.
 // Only the human target of the range is real, since it must stand, bleed and fall.
 
-import {
-  Group,
-  Matrix4,
-  type Object3D,
-  type PerspectiveCamera,
-  PointLight,
-  type Quaternion,
-  Vector3,
-  type WebGLRenderer,
-} from 'three'
-import { buildBeretta } from '../armes/pistolet'
+import { type Object3D, Vector3, type WebGLRenderer } from 'three'
 import { applyPose } from '../characters/anim'
 import type { Character } from '../characters/types'
 import type { MapWorld } from '../world/types'
@@ -221,148 +211,6 @@ function groundOf({ c, shooter }: { c: Character; shooter: ShootMode }, out: Vec
 
 // --------------------------------------------------------- engine managers that haven't landed: one block each
 
-export class Controls implements T.Controls {
-  private readonly far = new Vector3()
-  constructor(readonly engine: T.Engine) {}
-  setMode(mode: T.WeaponMode): void {
-    this.engine.state.mode = mode
-  }
-  selectSlot(): void {}
-  setMouseFree(): void {}
-  moveDada(): T.Gait {
-    return 'idle'
-  }
-  turnDada(): void {}
-  walkPose(): void {}
-  aimPoint(): Vector3 {
-    const { dada, rig } = this.engine.state
-    const { x, y, z } = dada!.root.position
-    return this.far.set(x + 7 * Math.sin(rig!.yaw), y + 1.3, z + 7 * Math.cos(rig!.yaw))
-  }
-  turnRate(): number {
-    return 0
-  }
-  castAim(): T.CastHit | null {
-    return null
-  }
-}
-
-export const CAM: T.ShoulderCamera = {
-  pos: new Vector3(-0.62, 1.9, -1.35),
-  look: new Vector3(-0.2, 1.3, 6),
-  sway: new Vector3(-0.7, 0.4, 0),
-  fov: 40,
-}
-export class Cameras implements T.Cameras {
-  aimCamera: PerspectiveCamera
-  constructor(readonly engine: T.Engine) {
-    this.aimCamera = engine.vp.camera.clone()
-  }
-  updateCamera(): void {
-    const { vp, state } = this.engine
-    const { position } = state.dada!.root
-    const up = new Vector3(0, 1, 0)
-    const place = (x: number, y: number, z: number) =>
-      new Vector3(x, y, z).applyAxisAngle(up, state.rig!.yaw).add(position)
-    vp.camera.position.copy(place(-0.42, 2.1, -3))
-    vp.camera.lookAt(place(-0.15, 1.25, 3))
-  }
-  chooseShoulder(): void {}
-}
-
-export const WEAPONS: T.Weapons = { pistol: { slot: 1, name: 'pistolet', recoilT: 0.12 } }
-export const GRIP: T.GripRow = { pos: [0.026, -0.058, 0.004], barrel: [0, -1, 0.18], up: [0, 0.18, 1] }
-export const SUPPORT = { pos: [0.06, 0.004, -0.04] as T.Triple, rot: [-0.8, 0, 0] as T.Triple }
-export const REACH = [new Vector3(0, -0.02, 0.2), new Vector3(-0.02, 0.3, 0.24)] as const
-export class WeaponHandling implements T.WeaponHandling {
-  constructor(readonly engine: T.Engine) {}
-  pullTrigger() {
-    return null
-  }
-  handleWeapon(step: number, kick: number, rate: number): void {
-    const { rig, aim } = this.engine.state
-    rig!.apply(aim, step, kick, rate)
-  }
-  stepCycle(): void {}
-  resetCycle(): void {}
-  poseGunCycles(): void {}
-  recoilKick(): number {
-    return 0
-  }
-  gunInHand(): boolean {
-    return true
-  }
-  placeGun(): void {}
-  fitHolster(): Group {
-    return new Group()
-  }
-  longGunHands(): T.LongGunHands {
-    throw new Error('pas encore')
-  }
-}
-
-class NullPistol {
-  readonly root = new Group()
-  readonly muzzle: Vector3
-  readonly bore: number
-  readonly laser = null
-  readonly light = new PointLight('#ffb050', 0, 6)
-  constructor() {
-    const { model, points } = buildBeretta()
-    this.root.add(model)
-    this.muzzle = points.muzzle
-    this.bore = points.muzzle.y
-  }
-  world(point: Vector3, out: Vector3): Vector3 {
-    return this.root.localToWorld(out.copy(point))
-  }
-  axis(out: Vector3): Vector3 {
-    return this.root.getWorldDirection(out)
-  }
-  update(): void {}
-}
-
-class NullLaserSight {
-  set(): void {}
-  hide(): void {}
-}
-class NullShellCasings {
-  kinds: string[] = []
-  max?: number
-  ground = null
-  normal = null
-  onBounce = null
-  eject(): void {}
-  update(): void {}
-  clear(): void {}
-}
-class NullBulletHoles {
-  add(): void {}
-  update(): void {}
-  clear(): void {}
-}
-
-class NullMoves {
-  crouch = false
-  act = null
-  y = 0
-  aimK = 1
-  suspended = false
-  vaultTag = null
-  key(): boolean {
-    return false
-  }
-  drive(): boolean {
-    return false
-  }
-  update(): void {}
-  pose(_gait: T.Gait, _step: number, base: () => void): void {
-    base()
-  }
-  arms(): void {}
-  camera(): void {}
-}
-
 class NullLife {
   max = 100
   hp = 100
@@ -410,19 +258,15 @@ class NullImpactDebris {
 class NullFlashlight {
   on = false
   constructor(readonly options: T.FlashlightOptions) {}
+  blocks(): boolean {
+    return false
+  }
   arms(): void {}
   update(): void {}
   hide(): Object3D[] {
     return []
   }
 }
-export const Pistol = NullPistol as unknown as new () => T.Pistol
-export const LaserSight = NullLaserSight as unknown as new (scene: Object3D) => T.LaserSight
-export const ShellCasings = NullShellCasings as unknown as new (
-  scene: Object3D,
-  onBounce?: (strength: number) => void,
-) => T.ShellCasings
-export const BulletHoles = NullBulletHoles as unknown as new (scene: Object3D) => T.BulletHoles
 export const Life = NullLife as unknown as new (options: T.LifeOptions) => T.Life
 export const FocusRenderer = NullFocusRenderer as unknown as new (vp: Viewport) => T.FocusRenderer
 export const ImpactDebris = NullImpactDebris as unknown as new (
@@ -430,23 +274,11 @@ export const ImpactDebris = NullImpactDebris as unknown as new (
   ground: (x: number, z: number) => number,
 ) => T.ImpactDebris
 export const Flashlight = NullFlashlight as unknown as new (options: T.FlashlightOptions) => T.Flashlight
-export const LongGun = NullPistol as unknown as new (
-  model: T.GunModel,
-  options: { name?: string; flash?: number; shell?: string; laser?: boolean },
-) => T.LongGun
 export const Footprints = NullImpactDebris as unknown as new (
   scene: Object3D,
   world: T.WorldRuntime,
   dada: Character,
 ) => T.Footprints
-export const Moves = NullMoves as unknown as new (options: object) => T.Moves
-export function gunFrame({ barrel, up }: T.GripRow, out: Quaternion): Quaternion {
-  const z = new Vector3(...barrel).normalize()
-  const y = new Vector3(...up)
-  y.addScaledVector(z, -y.dot(z)).normalize()
-  return out.setFromRotationMatrix(new Matrix4().makeBasis(new Vector3().crossVectors(y, z), y, z))
-}
-
 // asked by the world runtime
 export function installShadowCache(
   _renderer: WebGLRenderer,

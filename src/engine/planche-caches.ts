@@ -3,7 +3,7 @@ import { type Light, type PointLight, Vector3 } from 'three'
 import { canvas2d } from '../shared/canvas'
 import type { Planche } from '../shared/planche-types'
 import { rng } from '../shared/random'
-import { insidePolygon } from '../world/geo'
+import { insidePolygon, polygonEdgeDistance } from '../world/geo'
 import { retroSnapUniform } from '../world/snap'
 import type { MapDocument } from '../world/types'
 import { Viewport } from '../world/viewport'
@@ -33,7 +33,7 @@ export class CullingCheck {
   readonly vp: Viewport
   readonly world: WorldRuntime
   readonly dada = new Vector3()
-  private readonly lights: Light[] = []
+  private readonly lights: PointLight[] = []
 
   constructor(map: MapDocument) {
     const container = document.createElement('div')
@@ -49,27 +49,34 @@ export class CullingCheck {
     vp.scene.add(vp.lights.key.target)
     this.world = enterWorld(map, vp)
     this.world.follow = () => this.dada
+    vp.lights.key.shadow.mapSize.set(1024, 1024)
     vp.scene.traverse(object => {
-      if ((object as Light).isLight && object.castShadow) this.lights.push(object as Light)
+      if ((object as Light).isLight && object.castShadow) this.lights.push(object as PointLight)
     })
   }
 
-  /** The picture from a place, with the shadows drawn anew. */
+  /** The picture from a place, with the shadows drawn anew; and what it takes without them. */
   draw({ eye, yaw, pitch }: View, culled: boolean): { pixels: Uint8Array; calls: number; triangles: number } {
     const { vp, world } = this
+    const { renderer, scene, camera } = vp
     const { W } = world
     for (const culling of [W.seaux, W.etages, W.vues]) if (culling) culling.actif = culled
     this.dada.set(eye[0], eye[1] - 1.6, eye[2])
-    vp.camera.position.set(...eye)
-    vp.camera.rotation.set(pitch, yaw, 0, 'YXZ')
+    camera.position.set(...eye)
+    camera.rotation.set(pitch, yaw, 0, 'YXZ')
     world.placeLights(this.dada)
     world.update(1, 0)
-    for (const light of this.lights) (light as PointLight).shadow.needsUpdate = true
-    vp.renderer.info.autoReset = false
-    vp.renderer.info.reset()
-    vp.renderer.render(vp.scene, vp.camera)
-    const { calls, triangles } = vp.renderer.info.render
-    const gl = vp.renderer.getContext()
+    const render = (shadows: boolean) => {
+      for (const { shadow } of this.lights) {
+        shadow.autoUpdate = false
+        shadow.needsUpdate = shadows
+      }
+      renderer.render(scene, camera)
+    }
+    render(false)
+    const { calls, triangles } = renderer.info.render
+    render(true)
+    const gl = renderer.getContext()
     const pixels = new Uint8Array(SIZE[0] * SIZE[1] * 4)
     gl.readPixels(0, 0, ...SIZE, gl.RGBA, gl.UNSIGNED_BYTE, pixels)
     return { pixels, calls, triangles }
@@ -110,7 +117,8 @@ export function viewsOf({ W, ground }: WorldRuntime, count: number, seed = 1): V
     const [x0, z0, x1, z1] = room?.bb ?? [2, 2, W.size[0] - 2, W.size[1] - 2]
     const x = x0 + (x1 - x0) * random()
     const z = z0 + (z1 - z0) * random()
-    if (room && !insidePolygon(room.pts, x, z)) continue
+    // no camera gets into a wall
+    if (room && (!insidePolygon(room.pts, x, z) || polygonEdgeDistance(room.pts, x, z) < 0.25)) continue
     const height = ground(x, z, room ? room.y0 : undefined)
     views.push({
       eye: [x, height + 0.7 + 1.4 * random(), z],

@@ -5,25 +5,22 @@ import { Sling } from '../armes/sling'
 import { buildCharacter } from '../characters'
 import { parseCharacterFile } from '../characters/library'
 import { normalizeSpec } from '../characters/spec'
+import { LongGun, Pistol } from './gunfx'
 import { playerFrame } from './loop'
 import {
   bindReflectionsToggle,
   Flashlight,
   Footprints,
   firstPersonHead,
-  GRIP,
-  gunFrame,
   ImpactDebris,
   installOcclusionDither,
-  LongGun,
   People,
-  Pistol,
-  SUPPORT,
 } from './neant'
 import { byId } from './panels'
 import { DADA_BUILD } from './range'
 import type { Engine, LongGun as LongGunApi, WeaponRow, WorldRuntime } from './types'
 import { warmUp } from './warm-up'
+import { GRIP, gunFrame, SUPPORT } from './weapons'
 import { loadWorld } from './world'
 
 const PLAYER_SHEET = './players/Dada_KZV-HRNWS3.json'

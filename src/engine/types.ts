@@ -368,7 +368,7 @@ export interface WeaponRow {
   eye?: { at: Triple; k: number; up: number }
   scope?: { back: number; fov: number }
   anim?: { draw: number; stow: number; grab: number; laser: number; other: number }
-  shoot?: () => ShotResult | VolleyResult | null
+  shoot?: (engine: Engine) => ShotResult | VolleyResult | null
   cycle?: PumpCycle | BoltCycle
   recoilT: number
   size?: Calibre
@@ -593,6 +593,8 @@ export interface Moves {
   readonly vaultReach: number | null
   /** True when the moves took the key. */
   key(event: KeyboardEvent): boolean
+  /** A key went up; without an event, all keys did. */
+  letGo(event?: KeyboardEvent): void
   toggleCrouch(): boolean
   jump(): boolean
   vault(
@@ -745,6 +747,23 @@ export interface FocusRenderer {
 export type WeaponMode = 'ready' | 'aim' | 'holster'
 export type HeldKey = 'w' | 'a' | 's' | 'd' | 'shift'
 
+/** What follows something else without a jerk (`spring.ts`). */
+export interface Sprung {
+  at: number
+  speed: number
+}
+
+/** How Dada's legs stand to his body. */
+export interface Heading {
+  backward: boolean
+  /** Turn of the hips. */
+  hips: Sprung
+  /** What is left of the way, for the feet to go aside. */
+  feet: Sprung
+  /** Engine time when it was last followed. */
+  time: number
+}
+
 /** The one record that every part of the engine reads and writes. */
 export interface EngineState {
   dada: Character | null
@@ -823,6 +842,7 @@ export interface EngineState {
   // written while running
   lightAt?: Vector3
   gait?: Gait
+  heading?: Heading
   bobK?: number
   /** Zoom of the ready camera; 1 when absent. */
   camZoom?: number
@@ -847,12 +867,12 @@ export interface Controls {
   /** The movement step. */
   moveDada(step: number): Gait
   /** Turns Dada's body while no raised weapon turns it. */
-  turnDada(step: number, turnRate: number): void
+  turnDada(step: number, turnRate: number | null): void
   walkPose(gait: Gait, step: number): void
   /** A point of its own, not the state's `aim`. */
   aimPoint(): Vector3
-  /** Factor of this frame, −1 to 1 and a little beyond. */
-  turnRate(): number
+  /** Factor of this frame, −1 to 1 and a little beyond; null where the gun's aim turns the body. */
+  turnRate(): number | null
   castAim(ray: Ray, far?: number): CastHit | null
 }
 
@@ -867,7 +887,7 @@ export interface Cameras {
 /** Draw, hold, fire and cycle the guns (`weapons.ts`). */
 export interface WeaponHandling {
   pullTrigger(): ShotResult | VolleyResult | null
-  handleWeapon(step: number, kick: number, turnRate: number): void
+  handleWeapon(step: number, kick: number, turnRate: number | null): void
   stepCycle(step: number): void
   /** Ends a running cycle; its shell leaves now if it hasn't yet. */
   resetCycle(): void

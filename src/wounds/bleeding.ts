@@ -62,8 +62,8 @@ export class WoundDecal implements T.WoundDecal {
   on: T.AccessoryKind | null = null
   wait = 0
 
-  /** The hole in the middle, and the ring around it. */
-  readonly holeR: number
+  /** The hole in the middle, if there is one, and the ring around it. */
+  holeR: number
   readonly ring: number
   /** Pixels for each metre, and the hole's place. */
   readonly kx: number
@@ -193,9 +193,11 @@ export class WoundDecal implements T.WoundDecal {
     for (const { x, y, size } of this.spatter) this.rectangle(x, y, size, size)
     this.drawSplash()
     for (const drip of this.drips) if (t > drip.delay) this.drawDrip(drip, t - drip.delay)
-    g.globalCompositeOperation = 'destination-out'
-    this.ellipse(0, 0, this.holeR, this.holeR)
-    g.globalCompositeOperation = 'source-over'
+    if (this.holeR) {
+      g.globalCompositeOperation = 'destination-out'
+      this.ellipse(0, 0, this.holeR, this.holeR)
+      g.globalCompositeOperation = 'source-over'
+    }
     this.tex.needsUpdate = true
   }
 

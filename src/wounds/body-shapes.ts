@@ -63,7 +63,11 @@ export class BodyShapes {
     if (!surface) return false
     const { part } = surface
     const { x, y, z, w } = boneRotation
-    _point.copy(point).sub(bonePosition).applyQuaternion(_inverse.set(-x, -y, -z, w)).add(joint)
+    _point
+      .copy(point)
+      .sub(bonePosition)
+      .applyQuaternion(_inverse.set(-x, -y, -z, w))
+      .add(joint)
     const { t, th, r } = part.project(_point)
     if (!(t > T0 && t < T1)) return false
     const outside = surface.at(t, th) + margin

@@ -1,210 +1,26 @@
-// Opens bullet channels in skinned meshes, clips them where a limb came off, and lines the channels with
-// flesh. Each operation reads one geometry and returns another; who replaces a mesh's geometry disposes of it.
-import {
-  BufferAttribute,
-  BufferGeometry,
-  DoubleSide,
-  MeshLambertMaterial,
-  type TypedArray,
-  Vector3,
-} from 'three'
+// Opens bullet channels in skinned meshes, and clips them where a limb came off. Each operation reads one
+// geometry and returns another; who replaces a mesh's geometry disposes of it.
+import { BufferAttribute, BufferGeometry, type TypedArray } from 'three'
 import { vertexBone } from './cutplane'
-import { FleshBuilder } from './flesh'
-import { nearPrism, prismContains, prismSphere } from './prism'
-import { addShare, type SkinShare, strongest } from './skin-shares'
-import type { CutCache, CutPlane, HolePrism, UvRect, WallCell } from './types'
+import {
+  clipOutsidePrism,
+  fan,
+  lerpVertex,
+  readVertex,
+  splitPolygon,
+  type Triangle,
+  type VertexLayout,
+  type VertexRecord,
+  vertexLayout,
+} from './polygon'
+import { nearPrism, prismContains, prismSphere, prismsByBones } from './prism'
+import type { CutCache, CutPlane, HolePrism, UvRect } from './types'
 
 /** Where channels overlap, skin is cut into pieces of this size, and twice that inside the body. */
 const MIN_CELL = 0.006
 export const INTERIOR_CELL = 2
 const PIECES_MAX = 20000
-const WALL_CELL = 0.015
-const WALL_COLORS = { end: [0.36, 0.04, 0.03], middle: [0.2, 0.015, 0.012] } as const
 const UV_SLACK = 1e-5
-
-// ------------------------------------------------------------------------------------------- vertices
-
-/** All attribute values of one vertex in a row. */
-export type VertexRecord = number[]
-export type Triangle = VertexRecord[]
-
-interface LayoutEntry {
-  name: string
-  size: number
-  /** Place of the first value in a vertex record. */
-  off: number
-  array: TypedArray
-  ctor: new (length: number) => TypedArray
-  normalized: boolean
-}
-export interface VertexLayout {
-  entries: LayoutEntry[]
-  stride: number
-  by: Record<string, LayoutEntry | undefined>
-}
-
-export function vertexLayout({ attributes }: BufferGeometry): VertexLayout {
-  const layout: VertexLayout = { entries: [], stride: 0, by: {} }
-  for (const [name, { array, itemSize: size, normalized }] of Object.entries(attributes)) {
-    const ctor = array.constructor as LayoutEntry['ctor']
-    const entry = { name, size, off: layout.stride, array, ctor, normalized }
-    layout.entries.push(entry)
-    layout.by[name] = entry
-    layout.stride += size
-  }
-  return layout
-}
-
-export function readVertex({ entries }: VertexLayout, vertex: number): VertexRecord {
-  const record: VertexRecord = []
-  for (const { array, size } of entries)
-    for (let i = vertex * size; i < (vertex + 1) * size; i++) record.push(array[i]!)
-  return record
-}
-
-export function lerpVertex(
-  { by, stride }: VertexLayout,
-  a: VertexRecord,
-  b: VertexRecord,
-  t: number,
-): VertexRecord {
-  const v: VertexRecord = new Array(stride)
-  for (let i = 0; i < stride; i++) v[i] = a[i]! + (b[i]! - a[i]!) * t
-  if (by.skinIndex && by.skinWeight) lerpSkin(v, a, b, t, by.skinIndex.off, by.skinWeight.off)
-  if (by.normal) {
-    const n = by.normal.off
-    const length = Math.hypot(v[n]!, v[n + 1]!, v[n + 2]!) || 1
-    for (let i = n; i < n + 3; i++) v[i]! /= length
-  }
-  return v
-}
-
-/** Hangs a vertex on the bones of both ends by their shares, so that a cut edge stays closed when it bends. */
-function lerpSkin(
-  v: VertexRecord,
-  a: VertexRecord,
-  b: VertexRecord,
-  t: number,
-  index: number,
-  weight: number,
-) {
-  let same = true
-  for (let e = 0; e < 4; e++) {
-    if (a[index + e] !== b[index + e] && (a[weight + e] || b[weight + e])) same = false
-    v[index + e] = a[weight + e] ? a[index + e]! : b[index + e]!
-  }
-  if (same) return
-  const shares: SkinShare[] = []
-  for (let e = 0; e < 4; e++) {
-    addShare(shares, a[index + e]!, a[weight + e]! * (1 - t))
-    addShare(shares, b[index + e]!, b[weight + e]! * t)
-  }
-  for (const [e, [bone, share]] of strongest(shares).entries()) {
-    v[index + e] = bone
-    v[weight + e] = share
-  }
-}
-
-const _heights: number[] = []
-
-/** The part of a convex polygon beyond a plane, and the part on its near side or in it. */
-export function splitPolygon(
-  layout: VertexLayout,
-  polygon: VertexRecord[],
-  n: Vector3,
-  d: number,
-): [front: VertexRecord[], back: VertexRecord[]] {
-  const { off } = layout.by.position!
-  let beyond = 0
-  for (let k = 0; k < polygon.length; k++) {
-    const v = polygon[k]!
-    _heights[k] = n.x * v[off]! + n.y * v[off + 1]! + n.z * v[off + 2]! - d
-    if (_heights[k]! > 0) beyond++
-  }
-  if (!beyond) return [[], polygon]
-  if (beyond === polygon.length) return [polygon, []]
-  const front: VertexRecord[] = []
-  const back: VertexRecord[] = []
-  for (let k = 0; k < polygon.length; k++) {
-    const next = (k + 1) % polygon.length
-    const [a, b] = [_heights[k]!, _heights[next]!]
-    ;(a > 0 ? front : back).push(polygon[k]!)
-    if (a > 0 === b > 0) continue
-    const crossing = lerpVertex(layout, polygon[k]!, polygon[next]!, a / (a - b))
-    front.push(crossing)
-    back.push(crossing)
-  }
-  return [front, back]
-}
-
-/**
- * What a channel leaves of a convex polygon. New corners lie only round the hole, so that the neighbours still
- * fit, in any pose. Null when the channel misses it.
- */
-export function clipOutsidePrism(
-  layout: VertexLayout,
-  polygon: VertexRecord[],
-  { planes }: HolePrism,
-): Triangle[] | null {
-  let hole = polygon
-  for (const { n, d } of planes) {
-    hole = splitPolygon(layout, hole, n, d)[1]
-    if (hole.length < 3) return null
-  }
-  return ringBetween(polygon, hole, layout.by.position!.off)
-}
-
-interface Flat {
-  x: number
-  y: number
-  v: VertexRecord
-  /** Direction of the edge that starts here. */
-  turn: number
-}
-const _e1 = new Vector3()
-const _e2 = new Vector3()
-const _n = new Vector3()
-
-/** The triangles between a convex polygon and one inside it: both are walked round together, by direction. */
-function ringBetween(outer: VertexRecord[], inner: VertexRecord[], off: number): Triangle[] {
-  const origin = outer[0]!
-  const from = (v: VertexRecord, out: Vector3) =>
-    out.set(v[off]! - origin[off]!, v[off + 1]! - origin[off + 1]!, v[off + 2]! - origin[off + 2]!)
-  from(outer[1]!, _e1).normalize()
-  _n.crossVectors(_e1, from(outer[2]!, _e2)).normalize()
-  _e2.crossVectors(_n, _e1)
-  const flatten = (polygon: VertexRecord[]): Flat[] => {
-    const flat = polygon.map(v => {
-      from(v, _n)
-      return { x: _n.dot(_e1), y: _n.dot(_e2), v, turn: 0 }
-    })
-    const apart = flat.filter((p, i) => {
-      const next = flat[(i + 1) % flat.length]!
-      p.turn = Math.atan2(next.y - p.y, next.x - p.x)
-      return Math.hypot(next.x - p.x, next.y - p.y) > 1e-7
-    })
-    const first = apart.reduce((least, p, i) => (p.turn < apart[least]!.turn ? i : least), 0)
-    return [...apart.slice(first), ...apart.slice(0, first)]
-  }
-  const P = flatten(outer)
-  const Q = flatten(inner)
-  const triangles: Triangle[] = []
-  const add = (a: Flat, b: Flat, c: Flat) => {
-    // What has no area lies along an edge that both share.
-    if ((b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x) > 1e-10) triangles.push([a.v, b.v, c.v])
-  }
-  for (let i = 0, j = 0; i < P.length || j < Q.length; ) {
-    const p = P[i % P.length]!
-    const q = Q[j % Q.length]!
-    if (j === Q.length || (i < P.length && p.turn <= q.turn)) add(p, P[++i % P.length]!, q)
-    else add(Q[++j % Q.length]!, q, p)
-  }
-  return triangles
-}
-
-function fan(polygon: VertexRecord[], out: Triangle[]): void {
-  for (let i = 1; i < polygon.length - 1; i++) out.push([polygon[0]!, polygon[i]!, polygon[i + 1]!])
-}
 
 // ------------------------------------------------------------------------------------------ triangles
 
@@ -395,7 +211,10 @@ export function subdivideNearPrisms(
 const apart = (v: VertexRecord, w: VertexRecord, off: number): number =>
   (v[off]! - w[off]!) ** 2 + (v[off + 1]! - w[off + 1]!) ** 2 + (v[off + 2]! - w[off + 2]!) ** 2
 
-/** How a channel and a triangle meet; near a corner of the solid it may say that it crosses when it doesn't. */
+let _polygon = new Float64Array(64)
+let _rest = new Float64Array(64)
+
+/** How a channel and a triangle meet. */
 function meet(
   { planes }: HolePrism,
   a: VertexRecord,
@@ -413,7 +232,46 @@ function meet(
     if (beyond === 3) return 'apart'
     if (beyond) holds = false
   }
-  return holds ? 'holds' : 'crosses'
+  if (holds) return 'holds'
+
+  // No side of the solid parts them, yet it may pass beside the triangle: see whether anything is left inside.
+  for (let i = 0; i < 3; i++) {
+    _polygon[i] = a[off + i]!
+    _polygon[i + 3] = b[off + i]!
+    _polygon[i + 6] = c[off + i]!
+  }
+  let count = 3
+  for (let i = 0; i < planes.length; i++) {
+    const { n, d } = planes[i]!
+    let left = 0
+    let [px, py, pz] = [_polygon[count * 3 - 3]!, _polygon[count * 3 - 2]!, _polygon[count * 3 - 1]!]
+    let before = n.x * px + n.y * py + n.z * pz - d
+    for (let k = 0; k < count; k++) {
+      const x = _polygon[k * 3]!
+      const y = _polygon[k * 3 + 1]!
+      const z = _polygon[k * 3 + 2]!
+      const height = n.x * x + n.y * y + n.z * z - d
+      if (height > 0 !== before > 0) {
+        const t = before / (before - height)
+        _rest[left * 3] = px + (x - px) * t
+        _rest[left * 3 + 1] = py + (y - py) * t
+        _rest[left++ * 3 + 2] = pz + (z - pz) * t
+      }
+      if (height <= 0) {
+        _rest[left * 3] = x
+        _rest[left * 3 + 1] = y
+        _rest[left++ * 3 + 2] = z
+      }
+      px = x
+      py = y
+      pz = z
+      before = height
+    }
+    if (left < 3) return 'apart'
+    ;[_polygon, _rest] = [_rest, _polygon]
+    count = left
+  }
+  return 'crosses'
 }
 
 /** Adds to `out` what the channels leave of a triangle. */
@@ -440,22 +298,6 @@ export function cutTriangle(
     const left = cutBy.length ? clipOutsidePrism(layout, piece, cutBy[0]!) : null
     if (left) out.push(...left)
     else out.push(piece)
-  }
-}
-
-/**
- * The channels that go through one of some bones. A body's neighbouring limb is spared, and skin that hangs
- * on two bones is cut by the channels of both. What hangs on none is cut by all.
- */
-function byBones(prisms: HolePrism[]): (hangs: number) => HolePrism[] {
-  const lists = new Map<number, HolePrism[]>([[0, prisms]])
-  return hangs => {
-    let list = lists.get(hangs)
-    if (!list) {
-      list = prisms.filter(({ bones: [b1, b2] }) => hangs & ((1 << b1) | (1 << b2)))
-      lists.set(hangs, list)
-    }
-    return list
   }
 }
 
@@ -488,8 +330,8 @@ export function cutByPrisms(
   const layout = vertexLayout(geometry)
   const table = triangleTable(geometry)
   const { spheres, hangs, count } = table
-  const prismsOf = byBones(prisms)
-  const changedOf = cache && changed ? byBones(changed) : null
+  const prismsOf = prismsByBones(prisms)
+  const changedOf = cache && changed ? prismsByBones(changed) : null
   const kept = new Uint32Array(count)
   let keptCount = 0
   const pieces: TypedArray[][] = []
@@ -613,141 +455,4 @@ export function filterByUvRects(
   const filtered = assembleGeometry(geometry, vertexLayout(geometry), kept, kept.length, [])
   filtered.computeBoundingSphere()
   return filtered
-}
-
-// ---------------------------------------------------------------------------------------------- walls
-
-export function wallCells({ RA, RB }: Pick<HolePrism, 'RA' | 'RB'>): WallCell[] {
-  const slices = Math.max(1, Math.ceil(RA[0]!.distanceTo(RB[0]!) / WALL_CELL))
-  const cells: WallCell[] = []
-  for (let j = 0; j < RA.length; j++) {
-    const next = (j + 1) % RA.length
-    const [a0, a1, b0, b1] = [RA[j]!, RA[next]!, RB[j]!, RB[next]!]
-    for (let k = 0; k < slices; k++) {
-      const [f0, f1] = [k / slices, (k + 1) / slices]
-      const fm = (f0 + f1) / 2
-      const m = a0.clone().lerp(b0, fm).add(a1.clone().lerp(b1, fm)).multiplyScalar(0.5)
-      cells.push({ j, f0, f1, fm, m, a0, a1, b0, b1 })
-    }
-  }
-  return cells
-}
-
-/** One channel's wall, and what it was made from: it is made again when any of that changes. */
-interface Wall {
-  others: HolePrism[]
-  mask?: boolean[]
-  flesh: FleshBuilder
-}
-const _walls = new WeakMap<HolePrism, Wall>()
-
-/** The flesh around the channels. None where one channel runs through another. */
-export function holeWalls(prisms: HolePrism[]): BufferGeometry {
-  const prismsOf = byBones(prisms)
-  const walls = prisms.map(prism => {
-    const [x, y, z, radius] = prismSphere(prism)
-    const [b1, b2] = prism.bones
-    const others = prismsOf((1 << b1) | (1 << b2)).filter(other => {
-      const [ox, oy, oz, reach] = prismSphere(other)
-      return other !== prism && (ox - x) ** 2 + (oy - y) ** 2 + (oz - z) ** 2 < (reach + radius) ** 2
-    })
-    const known = _walls.get(prism)
-    const same = known?.others.length === others.length && known.others.every((o, i) => o === others[i])
-    if (same && known.mask === prism.wallMask) return known.flesh
-    const flesh = wallOf(prism, others)
-    _walls.set(prism, { others, mask: prism.wallMask, flesh })
-    return flesh
-  })
-  return FleshBuilder.join(walls)
-}
-
-const _middle = new Vector3()
-const _normal = new Vector3()
-const _corner = new Vector3()
-const _colour: [number, number, number] = [0, 0, 0]
-
-function wallOf(prism: HolePrism, others: HolePrism[]): FleshBuilder {
-  const { A, B, u, bones, wallMask, hole, bottomless, RB } = prism
-  const flesh = new FleshBuilder(150)
-  _middle.copy(A).add(B).multiplyScalar(0.5)
-  const corner = (a: Vector3, b: Vector3, f: number, bone: number) => {
-    const depth = 1 - Math.abs(f - 0.5) * 2
-    const { end, middle } = WALL_COLORS
-    for (let i = 0; i < 3; i++) _colour[i] = end[i]! + (middle[i]! - end[i]!) * depth
-    flesh.vertex(_corner.lerpVectors(a, b, f), _normal, _colour, bone)
-  }
-  const cells = prism.cells ?? wallCells(prism)
-  for (const [k, { m, a0, a1, b0, b1, f0, f1, fm }] of cells.entries()) {
-    if (wallMask && !wallMask[k]) continue
-    if (others.some(other => prismContains(other, m.x, m.y, m.z))) continue
-    _normal.copy(a0).add(a1).multiplyScalar(0.5).sub(_middle)
-    _normal.addScaledVector(u, -_normal.dot(u)).normalize().negate()
-    const bone = bones[fm < 0.5 ? 0 : 1]
-    corner(a0, b0, f0, bone)
-    corner(a1, b1, f0, bone)
-    corner(a1, b1, f1, bone)
-    corner(a0, b0, f0, bone)
-    corner(a1, b1, f1, bone)
-    corner(a0, b0, f1, bone)
-  }
-  // The bullet stayed here.
-  if (hole.blind && !bottomless && !others.some(other => prismContains(other, B.x, B.y, B.z))) {
-    _normal.copy(u).negate()
-    for (let j = 1; j < RB.length - 1; j++)
-      for (const p of [RB[0]!, RB[j]!, RB[j + 1]!]) flesh.vertex(p, _normal, WALL_COLORS.middle, bones[1])
-  }
-  return flesh
-}
-
-let _parois: MeshLambertMaterial | null = null
-
-/** One for every channel of every body. */
-export function wallMaterial(): MeshLambertMaterial {
-  _parois ??= new MeshLambertMaterial({
-    name: 'parois',
-    vertexColors: true,
-    side: DoubleSide,
-    emissive: '#140100',
-  })
-  return _parois
-}
-
-// ------------------------------------------------------------------------------------------ distances
-
-const _ab = new Vector3()
-const _ac = new Vector3()
-const _ap = new Vector3()
-
-export function closestPointOnTriangle(
-  p: Vector3,
-  a: Vector3,
-  b: Vector3,
-  c: Vector3,
-  out: Vector3,
-): Vector3 {
-  _ab.subVectors(b, a)
-  _ac.subVectors(c, a)
-  _ap.subVectors(p, a)
-  const d1 = _ab.dot(_ap)
-  const d2 = _ac.dot(_ap)
-  if (d1 <= 0 && d2 <= 0) return out.copy(a)
-  _ap.subVectors(p, b)
-  const d3 = _ab.dot(_ap)
-  const d4 = _ac.dot(_ap)
-  if (d3 >= 0 && d4 <= d3) return out.copy(b)
-  _ap.subVectors(p, c)
-  const d5 = _ab.dot(_ap)
-  const d6 = _ac.dot(_ap)
-  if (d6 >= 0 && d5 <= d6) return out.copy(c)
-  const vc = d1 * d4 - d3 * d2
-  if (vc <= 0 && d1 >= 0 && d3 <= 0) return out.copy(a).addScaledVector(_ab, d1 / (d1 - d3))
-  const vb = d5 * d2 - d1 * d6
-  if (vb <= 0 && d2 >= 0 && d6 <= 0) return out.copy(a).addScaledVector(_ac, d2 / (d2 - d6))
-  const va = d3 * d6 - d5 * d4
-  if (va <= 0 && d4 >= d3 && d5 >= d6) return out.copy(b).lerp(c, (d4 - d3) / (d4 - d3 + (d5 - d6)))
-  const sum = va + vb + vc
-  return out
-    .copy(a)
-    .addScaledVector(_ab, vb / sum)
-    .addScaledVector(_ac, vc / sum)
 }

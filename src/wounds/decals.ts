@@ -10,6 +10,7 @@ import {
   Vector3,
 } from 'three'
 import type { Character } from '../characters/types'
+import { triangleTable } from './cutting'
 import { skinMatrices, vertexMatrix } from './posed'
 import type { AttachedData, HoleDamage } from './types'
 
@@ -63,13 +64,12 @@ export function projectDecal(
   _n.copy(normal).normalize()
   _t.copy(tangent)
   _b.crossVectors(_n, _t)
-  const index = source.index?.array ?? null
   const placed = new PlacedVertices(source, skinMatrices(mesh), centre)
   const cut = new DecalGeometry(source, box)
-  const count = Math.floor((index?.length ?? source.attributes.position!.count) / 3)
+  const { index, count, bones: boneOf } = triangleTable(source)
   for (let e = 0; e < count; e++) {
+    if (bones && !bones.has(boneOf[e]!)) continue
     const a = index ? index[e * 3]! : e * 3
-    if (bones && !bones.has(strongestBone(source, a))) continue
     const b = index ? index[e * 3 + 1]! : a + 1
     const c = index ? index[e * 3 + 2]! : a + 2
     const [i, j, k] = [placed.at(a), placed.at(b), placed.at(c)]
@@ -92,15 +92,6 @@ export function projectDecal(
   decal.frustumCulled = false
   decal.receiveShadow = true
   return decal
-}
-
-function strongestBone({ attributes: { skinIndex, skinWeight } }: BufferGeometry, vertex: number): number {
-  let [bone, most] = [0, 0]
-  for (let e = 0; e < 4; e++) {
-    const weight = skinWeight!.getComponent(vertex, e)
-    if (weight > most) [bone, most] = [skinIndex!.getComponent(vertex, e), weight]
-  }
-  return bone
 }
 
 /** Vertices in the frame of the decal, each worked out when it is first asked for. */
@@ -133,10 +124,14 @@ class PlacedVertices {
 }
 
 function misses(xyz: Float32Array, i: number, j: number, k: number, box: DecalBox): boolean {
-  return box.some(([min, max], axis) => {
-    const [x, y, z] = [xyz[i + axis]!, xyz[j + axis]!, xyz[k + axis]!]
-    return (x > max && y > max && z > max) || (x < min && y < min && z < min)
-  })
+  for (let axis = 0; axis < 3; axis++) {
+    const [min, max] = box[axis]!
+    const x = xyz[i + axis]!
+    const y = xyz[j + axis]!
+    const z = xyz[k + axis]!
+    if ((x > max && y > max && z > max) || (x < min && y < min && z < min)) return true
+  }
+  return false
 }
 
 /** How much a triangle faces along the decal's third axis; −1 without an area. */

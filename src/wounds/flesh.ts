@@ -1,6 +1,8 @@
-// Builds the flesh that a wound lays bare: triangles in the colours of meat and bone, each vertex hanging on
-// one bone. Channel walls and stump caps are made of it.
+// Builds the flesh that a wound lays bare: triangles in the colours of meat and bone, moved by bones. Channel
+// walls and stump caps are made of it.
 import { BufferAttribute, BufferGeometry, type Vector3 } from 'three'
+
+import type { SkinShare } from './skin-shares'
 
 export type Colour = readonly [number, number, number]
 
@@ -8,7 +10,8 @@ export class FleshBuilder {
   private position: Float32Array
   private normal: Float32Array
   private color: Float32Array
-  private bone: Uint16Array
+  private skinIndex: Uint16Array
+  private skinWeight: Float32Array
   private n = 0
 
   /** Grows by itself when `triangles` was too low. */
@@ -16,11 +19,13 @@ export class FleshBuilder {
     this.position = new Float32Array(triangles * 9)
     this.normal = new Float32Array(triangles * 9)
     this.color = new Float32Array(triangles * 9)
-    this.bone = new Uint16Array(triangles * 3)
+    this.skinIndex = new Uint16Array(triangles * 12)
+    this.skinWeight = new Float32Array(triangles * 12)
   }
 
-  vertex(p: Vector3, normal: Vector3, colour: Colour, bone: number, bright = 1): void {
-    if (this.n === this.bone.length) this.grow()
+  /** `hangs`: one bone that holds all of it, or the shares of several. */
+  vertex(p: Vector3, normal: Vector3, colour: Colour, hangs: number | SkinShare[], bright = 1): void {
+    if (this.n * 3 === this.position.length) this.grow()
     const at = this.n * 3
     this.position[at] = p.x
     this.position[at + 1] = p.y
@@ -29,7 +34,15 @@ export class FleshBuilder {
     this.normal[at + 1] = normal.y
     this.normal[at + 2] = normal.z
     for (let i = 0; i < 3; i++) this.color[at + i] = colour[i]! * bright
-    this.bone[this.n++] = bone
+    const skin = this.n++ * 4
+    if (typeof hangs === 'number') {
+      this.skinIndex[skin] = hangs
+      this.skinWeight[skin] = 1
+    } else
+      for (let e = 0; e < hangs.length; e++) {
+        this.skinIndex[skin + e] = hangs[e]![0]
+        this.skinWeight[skin + e] = hangs[e]![1]
+      }
   }
 
   build(): BufferGeometry {
@@ -40,38 +53,38 @@ export class FleshBuilder {
   static join(all: FleshBuilder[]): BufferGeometry {
     const n = all.reduce((sum, flesh) => sum + flesh.n, 0)
     const geometry = new BufferGeometry()
-    for (const name of ['position', 'normal', 'color'] as const) {
-      const out = new Float32Array(n * 3)
+    const append = <A extends Float32Array | Uint16Array>(
+      name: string,
+      out: A,
+      of: (flesh: FleshBuilder) => A,
+    ) => {
+      const size = name.startsWith('skin') ? 4 : 3
       let at = 0
       for (const flesh of all) {
-        out.set(flesh[name].subarray(0, flesh.n * 3), at)
-        at += flesh.n * 3
+        out.set(of(flesh).subarray(0, flesh.n * size), at)
+        at += flesh.n * size
       }
-      geometry.setAttribute(name, new BufferAttribute(out, 3))
+      geometry.setAttribute(name, new BufferAttribute(out, size))
     }
-    const skinIndex = new Uint16Array(n * 4)
-    const skinWeight = new Float32Array(n * 4)
-    let at = 0
-    for (const flesh of all)
-      for (let i = 0; i < flesh.n; i++, at += 4) {
-        skinIndex[at] = flesh.bone[i]!
-        skinWeight[at] = 1
-      }
-    geometry.setAttribute('skinIndex', new BufferAttribute(skinIndex, 4))
-    geometry.setAttribute('skinWeight', new BufferAttribute(skinWeight, 4))
+    append('position', new Float32Array(n * 3), flesh => flesh.position)
+    append('normal', new Float32Array(n * 3), flesh => flesh.normal)
+    append('color', new Float32Array(n * 3), flesh => flesh.color)
+    append('skinIndex', new Uint16Array(n * 4), flesh => flesh.skinIndex)
+    append('skinWeight', new Float32Array(n * 4), flesh => flesh.skinWeight)
     geometry.computeBoundingSphere()
     return geometry
   }
 
   private grow(): void {
     const larger = <A extends Float32Array | Uint16Array>(old: A): A => {
-      const grown = new (old.constructor as new (n: number) => A)(Math.max(9, old.length * 2))
+      const grown = new (old.constructor as new (n: number) => A)(old.length * 2)
       grown.set(old)
       return grown
     }
     this.position = larger(this.position)
     this.normal = larger(this.normal)
     this.color = larger(this.color)
-    this.bone = larger(this.bone)
+    this.skinIndex = larger(this.skinIndex)
+    this.skinWeight = larger(this.skinWeight)
   }
 }

@@ -4,20 +4,19 @@ import { type BufferGeometry, type Object3D, SkinnedMesh, Vector3 } from 'three'
 import type { Character } from '../characters/types'
 import {
   clipByPlanes,
-  closestPointOnTriangle,
   cutByPrisms,
   filterByUvRects,
-  holeWalls,
   INTERIOR_CELL,
   inRects,
   planeTouches,
   triangleTable,
-  wallCells,
-  wallMaterial,
 } from './cutting'
 import { liningMaterial } from './lining'
+import { closestPointOnTriangle } from './polygon'
 import { acrossAxis, holePrism, nearPrism, PRISM_EXTEND, prismContains } from './prism'
+import { addShare, type SkinShare, strongest } from './skin-shares'
 import type * as T from './types'
+import { holeWalls, wallCells, wallMaterial } from './walls'
 
 export const HOLE_LIMIT = 120
 /** Channels whose entries lie this close tear the flesh between them. */
@@ -28,6 +27,8 @@ const GOLDEN_ANGLE = 2.39996
 
 /** One triangle of the whole skin. */
 interface SkinTriangle {
+  /** Its vertices. */
+  v: [number, number, number]
   P: [Vector3, Vector3, Vector3]
   N: Vector3
   c: Vector3
@@ -97,14 +98,28 @@ export class HoleDamage implements T.HoleDamage {
     const staying = new Set(this.holes)
     const known = new Map(this.prisms.map(prism => [prism.hole, prism]))
     const fresh = batch.filter(hole => staying.has(hole)).map(holePrism)
+    const closed = this.prisms.filter(prism => !staying.has(prism.hole))
     for (const prism of fresh) {
+      prism.reaches = this.joined(prism.bones)
       this.maskWalls(prism)
       known.set(prism.hole, prism)
     }
     this.prisms = this.holes.map(hole => known.get(hole)!)
     this.changed = this.dropped ? null : fresh
-    if (this.dropped) this.cache.length = 0
-    this.rebuild()
+    // The skin is cut within the frame of the shot, so there even a full body is cut only where it changed.
+    this.rebuild([...fresh, ...closed])
+  }
+
+  /** At a joint the flesh of both bones lies one in the other, and a channel goes through both. */
+  private joined(bones: number[]): number {
+    const all = this.c.skeleton.bones
+    let bits = 0
+    for (const bone of bones) {
+      bits |= 1 << bone
+      for (const [i, other] of all.entries())
+        if (other.parent === all[bone] || all[bone]!.parent === other) bits |= 1 << i
+    }
+    return bits
   }
 
   /** Torn flesh between a channel and those close by. */
@@ -136,9 +151,9 @@ export class HoleDamage implements T.HoleDamage {
   }
 
   /** Cuts the body anew from its intact skin, then the walls; the interiors now or with the next flush. */
-  rebuild(): void {
+  rebuild(skinChanged = this.changed): void {
     const { src, cache, changed, prisms, walls } = this
-    const cut = cutByPrisms(src, prisms, { cache, changed })
+    const cut = cutByPrisms(src, prisms, { cache, changed: skinChanged })
     this.showBody(this.dropRemoved(this.clipCuts(cut, src)))
     this.c.mesh.userData.damaged = true
     replace(walls, this.clipCuts(holeWalls(prisms)))
@@ -296,11 +311,34 @@ export class HoleDamage implements T.HoleDamage {
       for (const triangle of this.trisOf(bone))
         if (triangle.c.distanceToSquared(_middle) < (search + triangle.r) ** 2) skin.push(triangle)
     const edges = RA.map((a, k) => insideOf(a, RB[k]!, skin))
-    prism.cells = wallCells({ RA: edges.map(([from]) => from), RB: edges.map(([, to]) => to) })
-    prism.bottomless = standsOutside(prism.hole.B, skin)
+    prism.cells = wallCells({ RA: edges.map(({ from }) => from), RB: edges.map(({ to }) => to) })
+    prism.mouths = [
+      edges.map(({ entry }) => this.sharesAt(entry, bones[0])),
+      edges.map(({ exit }) => this.sharesAt(exit, bones[1])),
+    ]
+    prism.bottomless = Boolean(prism.hole.blind) && standsOutside(prism.hole.B, skin)
+    // Between edges that run from skin to skin the wall is inside; only a channel that grazes needs a look.
+    const inside = edges.map(({ entry, exit }) => entry && exit)
     prism.wallMask = prism.cells.map(
-      ({ m }) => !standsOutside(m, skin) && !this.interiors.some(({ part }) => part.inside?.(m)),
+      ({ m, j }) =>
+        ((inside[j] && inside[(j + 1) % inside.length]) || !standsOutside(m, skin)) &&
+        !this.interiors.some(({ part }) => part.inside?.(m)),
     )
+  }
+
+  private sharesAt(crossing: Crossing | null, bone: number): SkinShare[] {
+    if (!crossing) return [[bone, 1]]
+    const { triangle, u, v } = crossing
+    const { skinIndex, skinWeight } = this.src.attributes
+    const shares: SkinShare[] = []
+    for (const [k, part] of [1 - u - v, u, v].entries())
+      for (let e = 0; e < 4; e++)
+        addShare(
+          shares,
+          skinIndex!.getComponent(triangle.v[k]!, e),
+          part * skinWeight!.getComponent(triangle.v[k]!, e),
+        )
+    return shares.length > 1 ? strongest(shares) : shares
   }
 
   /** The intact skin that hangs on a bone. */
@@ -315,7 +353,7 @@ export class HoleDamage implements T.HoleDamage {
     const { position, normal, uv } = src.attributes
     const sorted = new Map<number, SkinTriangle[]>()
     for (let e = 0; e < count; e++) {
-      const corners = [0, 1, 2].map(k => (index ? index[e * 3 + k]! : e * 3 + k))
+      const corners = [0, 1, 2].map(k => (index ? index[e * 3 + k]! : e * 3 + k)) as SkinTriangle['v']
       if (removed.length && uv) {
         const [u, v] = [0, 0].map((_, i) => corners.reduce((sum, c) => sum + uv.getComponent(c, i), 0) / 3)
         if (inRects(removed, u!, v!)) continue
@@ -325,7 +363,7 @@ export class HoleDamage implements T.HoleDamage {
       for (const c of corners) N.add(_closest.fromBufferAttribute(normal!, c))
       const c = new Vector3().add(P[0]).add(P[1]).add(P[2]).divideScalar(3)
       const r = Math.max(...P.map(p => p.distanceTo(c)))
-      const triangle = { P, N: N.normalize(), c, r }
+      const triangle = { v: corners, P, N: N.normalize(), c, r }
       for (let bone = 0; bone < this.c.skeleton.bones.length; bone++) {
         if (!(hangs[e]! & (1 << bone))) continue
         const list = sorted.get(bone)
@@ -402,12 +440,28 @@ const _ac = new Vector3()
 const _cross = new Vector3()
 const _from = new Vector3()
 
+/** Where a line goes through the skin: how far along, in which triangle, and where in it. */
+interface Crossing {
+  f: number
+  triangle: SkinTriangle
+  u: number
+  v: number
+}
+interface Edge {
+  from: Vector3
+  to: Vector3
+  entry: Crossing | null
+  exit: Crossing | null
+}
+
 /** The stretch of a channel's edge from skin to skin, at most as far as the channel is cut. */
-function insideOf(a: Vector3, b: Vector3, skin: SkinTriangle[]): [from: Vector3, to: Vector3] {
+function insideOf(a: Vector3, b: Vector3, skin: SkinTriangle[]): Edge {
   _along.subVectors(b, a)
   const spare = PRISM_EXTEND / _along.length()
-  let [enter, leave] = [Infinity, Infinity]
-  for (const { P, c, r } of skin) {
+  let entry: Crossing | null = null
+  let exit: Crossing | null = null
+  for (const triangle of skin) {
+    const { P, c, r } = triangle
     // Where the line passes the triangle's centre tells whether it can hit.
     const t = _from.subVectors(c, a).dot(_along) / _along.lengthSq()
     if (_from.addScaledVector(_along, -t).lengthSq() > r * r) continue
@@ -423,12 +477,13 @@ function insideOf(a: Vector3, b: Vector3, skin: SkinTriangle[]): [from: Vector3,
     const v = _along.dot(_from) / det
     if (v < 0 || u + v > 1) continue
     const f = _ac.dot(_from) / det
-    // The skin faces outwards: a positive determinant is a way in.
-    if (det > 0 && Math.abs(f) < Math.abs(enter)) enter = f
-    if (det < 0 && Math.abs(f - 1) < Math.abs(leave)) leave = f - 1
+    // The skin faces outwards: a positive determinant is a way in. The one nearest to the mouth counts.
+    if (det > 0) {
+      if (!entry || Math.abs(f) < Math.abs(entry.f)) entry = { f, triangle, u, v }
+    } else if (!exit || Math.abs(f - 1) < Math.abs(exit.f - 1)) exit = { f, triangle, u, v }
   }
-  const from = enter < 1 ? Math.max(enter, -spare) : 0
-  const to = leave > -1 && leave < Infinity ? Math.min(1 + leave, 1 + spare) : 1
-  if (from >= to) return [a, b]
-  return [a.clone().lerp(b, from), a.clone().lerp(b, to)]
+  const from = entry ? Math.max(entry.f, -spare) : 0
+  const to = exit ? Math.min(exit.f, 1 + spare) : 1
+  if (from >= to) return { from: a, to: b, entry: null, exit: null }
+  return { from: a.clone().lerp(b, from), to: a.clone().lerp(b, to), entry, exit }
 }

@@ -26,18 +26,23 @@ export const TRUNK_LIMITS = {
 
 const mirrored = ([low, high]: readonly [number, number]) => [-high, -low] as const
 
-/** Null for a bone that belongs to no limb. */
-export const jointLimits: LimitsOf = bone => {
-  const [kind, side] = bone.split('.')
-  const limits = JOINT_LIMITS.get(kind)
-  if (!limits) return null
-  return side === 'R' ? { x: limits.x, y: mirrored(limits.y), z: mirrored(limits.z) } : limits
+function bothSides(table: Map<string, JointLimits>): Map<string, JointLimits> {
+  const sides = new Map<string, JointLimits>()
+  for (const [kind, limits] of table) {
+    sides.set(`${kind}.L`, limits)
+    sides.set(`${kind}.R`, { x: limits.x, y: mirrored(limits.y), z: mirrored(limits.z) })
+  }
+  return sides
 }
 
-export const brokenJointLimits: LimitsOf = bone => {
-  const limits = jointLimits(bone)
-  return limits && { ...limits, ...BROKEN_JOINT_LIMITS.get(bone.split('.')[0]) }
-}
+const WHOLE = bothSides(JOINT_LIMITS)
+const BROKEN = new Map(
+  [...WHOLE].map(([bone, limits]) => [bone, { ...limits, ...BROKEN_JOINT_LIMITS.get(bone.split('.')[0]) }]),
+)
+
+/** Null for a bone that belongs to no limb. */
+export const jointLimits: LimitsOf = bone => WHOLE.get(bone) ?? null
+export const brokenJointLimits: LimitsOf = bone => BROKEN.get(bone) ?? null
 
 const AXES = ['x', 'y', 'z'] as const
 const IDENTITY = new Quaternion()

@@ -217,15 +217,16 @@ export class LimbAssessment<C extends Patient = Character> implements T.LimbAsse
       : this.prismsOf(prisms, bones)
     return geometry.sections.map(({ t, C, rMax, p, w, wSum }) => {
       const near = candidates.filter(({ A, u, L, reach }) => {
-        const [x, y, z] = [C.x - A.x, C.y - A.y, C.z - A.z]
+        const x = C.x - A.x
+        const y = C.y - A.y
+        const z = C.z - A.z
         const s = clamp(x * u.x + y * u.y + z * u.z, 0, L)
-        return Math.hypot(x - u.x * s, y - u.y * s, z - u.z * s) < reach + rMax
+        return (x - u.x * s) ** 2 + (y - u.y * s) ** 2 + (z - u.z * s) ** 2 < (reach + rMax) ** 2
       })
       if (!near.length) return { t, f: 0 }
       let gone = 0
       for (let i = 0; i < w.length; i++) {
-        const [x, y, z] = [p[i * 3]!, p[i * 3 + 1]!, p[i * 3 + 2]!]
-        if (near.some(prism => prismContains(prism, x, y, z))) gone += w[i]!
+        if (near.some(prism => prismContains(prism, p[i * 3]!, p[i * 3 + 1]!, p[i * 3 + 2]!))) gone += w[i]!
       }
       return { t, f: gone / wSum }
     })
@@ -363,8 +364,10 @@ export class LimbAssessment<C extends Patient = Character> implements T.LimbAsse
     const bones: Record<string, T.BoneInjury> = {}
     let from: string | null = null
     let cause: T.InjuryCause | null = null
+    const wide: Record<string, { t: number; f: number }[]> = {}
     for (const name of names) {
       const sections = this.sections(name, prisms)
+      wide[name] = this.healed?.size ? this.sections(name, prisms, true) : sections
       const fracture = Boolean(this.fracture(name, prisms))
       const worst = Math.max(0, ...sections.map(({ f }) => f))
       bones[name] = {
@@ -382,7 +385,7 @@ export class LimbAssessment<C extends Patient = Character> implements T.LimbAsse
     for (const name of names) {
       if (fresh || rank(name) > rank(before.sever?.bone)) break
       const limit = name === before.sever?.bone ? before.sever.t : Infinity
-      const gone = this.sections(name, prisms, true).find(({ t, f }) => f > severF && t < limit)
+      const gone = wide[name]!.find(({ t, f }) => f > severF && t < limit)
       if (gone) fresh = { bone: name, t: gone.t, f: round3(gone.f) }
     }
     const sever = fresh ?? before.sever

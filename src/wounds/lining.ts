@@ -17,7 +17,6 @@ export function liningMaterial(): MeshLambertMaterial {
       side: BackSide,
       // If it casts a shadow, then the skin's own.
       shadowSide: BackSide,
-      emissive: '#0a0000',
     }),
     {
       name: 'dedans',
@@ -31,7 +30,7 @@ export function liningMaterial(): MeshLambertMaterial {
     gl_Position = vec4(2.0, 2.0, 2.0, 1.0);`,
         },
       },
-      fragment: { after: { color_fragment: 'diffuseColor.rgb = vec3(0.16, 0.014, 0.011);' } },
+      fragment: { after: { color_fragment: 'diffuseColor.rgb = vec3(0.045, 0.009, 0.008);' } },
     },
   )
   return _dedans

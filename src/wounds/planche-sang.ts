@@ -30,8 +30,8 @@ function marquer(cible: Cible, tir: Tir): void {
   const dir = toLocalDirection(character, vers)
   const canaux = channelsAlong(castAtBody(new Raycaster(origine, vers), character), dir)
   const bouts = canaux.flatMap(({ in: entree, out }) => [
-    { hit: entree, bone: boneOfHit(character, entree), scale: 1 },
-    ...(out ? [{ hit: out, bone: boneOfHit(character, out), scale: EXIT_FACTOR }] : []),
+    { hit: entree, bone: boneOfHit(entree), scale: 1 },
+    ...(out ? [{ hit: out, bone: boneOfHit(out), scale: EXIT_FACTOR }] : []),
   ])
   cible.damage!.addMany(canaux.map(canal => holeOf(character, canal, dir, tir.c)))
   const local = ({ point }: Intersection): Vector3 => character.mesh.worldToLocal(point.clone())
@@ -121,7 +121,7 @@ export const sang = {
       const cible = cibleDe(character)
       const objet = new Group().add(character.root, cible.group)
       const partis: LooseAccessory[] = []
-      const [tir] = lireTirs(question.get('tirs') ?? 'head t0 y0.27')
+      const [tir] = lireTirs(question.get('tirs') ?? 'head t0 y0.22')
       marquer(cible, tir!)
       const { vers } = viser(character, tir!)
       for (const accessory of knockOff(cible, ['mask', 'hat', 'glasses'])) {

@@ -45,7 +45,7 @@ function baton(character: Character, os: string): InteriorPart {
 }
 
 /** Shoots as the damage model does, and keeps only the channels. */
-function canaux(character: Character, texte: string | null): Hole[] {
+export function canaux(character: Character, texte: string | null): Hole[] {
   const rayon = new Raycaster()
   const holes: Hole[] = []
   for (const tir of lireTirs(texte)) {

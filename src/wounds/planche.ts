@@ -1,13 +1,15 @@
 // The looking page's view of a body under fire: npm run photo -- 'planche.html?quoi=wounds/corps&tirs=spine'
-import { Group, PerspectiveCamera, type WebGLRenderer } from 'three'
+import { Group, PerspectiveCamera, Vector3, type WebGLRenderer } from 'three'
 import { applyPose } from '../characters/anim'
-import type { Character } from '../characters/types'
+import type { Character, Side } from '../characters/types'
 import type { Planche, Sujet } from '../shared/planche-types'
+import { chutes } from './planche-chutes'
 import { sang } from './planche-sang'
+import { squelette } from './planche-squelette'
 import { corpsDe, lireTirs, type Tir, viser } from './planche-tirs'
 import { trous } from './planche-trous'
 import { ShootMode } from './shoot'
-import type { HitReport } from './types'
+import type { CutKey, HitReport } from './types'
 
 const STEP = 1 / 60
 
@@ -36,14 +38,12 @@ async function corps(question: URLSearchParams, renderer: WebGLRenderer): Promis
   }
   const shooter = new ShootMode(stage, () => character)
   shooter.setEnabled(true)
-  const clip = question.get('anim')
+  const clip = question.get('anim') ?? 'idle'
   const tirs = lireTirs(question.get('tirs')).sort((a, b) => a.s - b.s)
   const notes: string[] = []
   let t = 0
 
-  const poser = () => {
-    if (clip) applyPose(character.bones, shooter.gait(clip, t), shooter.time(t))
-  }
+  const poser = () => applyPose(character.bones, shooter.gait(clip, t), shooter.time(t))
   const tirerDus = () => {
     while (tirs[0] && tirs[0].s <= t + 1e-6) {
       const tir = tirs.shift()!
@@ -58,12 +58,22 @@ async function corps(question: URLSearchParams, renderer: WebGLRenderer): Promis
       shooter.update(STEP)
     }
   }
+  shooter.sync()
   poser()
+  for (const { os, t: part, f } of lireTirs(question.get('coupe')))
+    shooter.severAt(cleDe(os), { bone: os, t: part }, { dir: new Vector3(0, 0, -f) })
   tirerDus()
   // Marks are made in the frame after the shot.
   shooter.update(0)
   character.root.updateMatrixWorld(true)
+  temps(Number(question.get('secondes')) || 0)
   return { objet, temps, seul: true, note: notes.join(' · ') }
+}
+
+function cleDe(os: string): CutKey {
+  const [famille, cote] = os.split('.') as [string, Side]
+  if (famille === 'head') return 'neck'
+  return `${/arm|hand/.test(famille) ? 'arm' : 'leg'}.${cote}`
 }
 
 function resumer(report: HitReport | null): string {
@@ -75,14 +85,17 @@ function resumer(report: HitReport | null): string {
 
 export default {
   ...sang,
+  squelette,
   trous,
+  chutes,
   corps: {
     texte:
-      'a body under fire: corps=<mannequin, name or id>, tirs=<bone> and letters (c calibre, a side°, h above°, s second, t along, x, y, n pellets), anim=<clip>',
+      'a body under fire: corps=<mannequin, name or id>, tirs=<bone> and letters (c calibre, a side°, h above°, s second, t along, x, y, n pellets), coupe=<bone and t> severs, secondes=<n> goes by first, anim=<clip>, idle by default',
     exemple: [
       'tirs=spine',
       'tirs=spine+c2+a30,thigh.L+a90&anim=walk&vue=bande',
       'tirs=head+t0+y0.12&chapeau=0&vers=0,1.6,0&distance=0.8',
+      'corps=Dada&coupe=forearm.R+t0.5&vue=bande&temps=0,0.1,0.2,0.3,0.5,1,2,4',
     ],
     montrer: corps,
   },

@@ -68,25 +68,52 @@ export function bakeSkinnedGeometry(geometry: BufferGeometry, bones: Matrix4[]):
 
 const PROXY_MATERIAL = new MeshBasicMaterial({ side: DoubleSide })
 
-/** A static mesh of the current pose, for many rays at once. Whoever asked frees its geometry. */
+/**
+ * A static mesh of the current pose, for rays. Nothing of it reaches the graphics card, so there is nothing
+ * to free.
+ */
 export function skinnedRayProxy(mesh: SkinnedMesh): Mesh {
   const { geometry } = mesh
-  const bones = skinMatrices(mesh)
-  const { position, uv } = geometry.attributes
-  const points = new Float32Array(position!.count * 3)
-  for (let i = 0; i < position!.count; i++)
-    _v.fromBufferAttribute(position!, i)
-      .applyMatrix4(vertexMatrix(geometry, i, bones))
-      .toArray(points, i * 3)
+  const { uv, skinIndex, skinWeight } = geometry.attributes
   const posed = new BufferGeometry()
-  posed.setAttribute('position', new BufferAttribute(points, 3))
-  if (uv) posed.setAttribute('uv', uv)
+  posed.setAttribute('position', new BufferAttribute(posedPoints(geometry, skinMatrices(mesh)), 3))
+  for (const [name, attribute] of Object.entries({ uv, skinIndex, skinWeight }))
+    if (attribute) posed.setAttribute(name, attribute)
   posed.setIndex(geometry.index)
   posed.setDrawRange(geometry.drawRange.start, geometry.drawRange.count)
-  posed.computeBoundingSphere()
   const proxy = new Mesh(posed, PROXY_MATERIAL)
   proxy.matrixAutoUpdate = false
   proxy.matrixWorldAutoUpdate = false
   proxy.matrixWorld.copy(mesh.matrixWorld)
   return proxy
+}
+
+/** Every vertex in its place. A body has tens of thousands, so this spares all that a loop can do without. */
+function posedPoints({ attributes }: BufferGeometry, bones: Matrix4[]): Float32Array {
+  const { position, skinIndex, skinWeight } = attributes as Record<string, BufferAttribute>
+  const rest = position!.array
+  const indices = skinIndex!.array
+  const weights = skinWeight!.array
+  const unit = skinWeight!.normalized ? 1 / (2 ** (8 * weights.BYTES_PER_ELEMENT) - 1) : 1
+  const m = new Float64Array(bones.length * 16)
+  for (const [i, bone] of bones.entries()) m.set(bone.elements, i * 16)
+  const points = new Float32Array(position!.count * 3)
+  for (let v = 0, at = 0; at < points.length; v += 4, at += 3) {
+    const rx = rest[at]!
+    const ry = rest[at + 1]!
+    const rz = rest[at + 2]!
+    let [x, y, z] = [0, 0, 0]
+    for (let k = v; k < v + 4; k++) {
+      const w = weights[k]! * unit
+      if (w === 0) continue
+      const b = indices[k]! * 16
+      x += w * (m[b]! * rx + m[b + 4]! * ry + m[b + 8]! * rz + m[b + 12]!)
+      y += w * (m[b + 1]! * rx + m[b + 5]! * ry + m[b + 9]! * rz + m[b + 13]!)
+      z += w * (m[b + 2]! * rx + m[b + 6]! * ry + m[b + 10]! * rz + m[b + 14]!)
+    }
+    points[at] = x
+    points[at + 1] = y
+    points[at + 2] = z
+  }
+  return points
 }

@@ -1,11 +1,11 @@
 // A body without will: how a corpse falls and lies, and how a severed piece tumbles. Rigid clusters of
 // particles, one for each body part, hang together at their joints; the bones follow the clusters.
-import { type Bone, Euler, Matrix3, type Object3D, Quaternion, Vector3 } from 'three'
+import { type Bone, Euler, type Object3D, Quaternion, Vector3 } from 'three'
 import { BONE_INDEX, BONES } from '../characters/rig'
 import type { Character, SegmentName, Side } from '../characters/types'
 import { clamp, lerp } from '../shared/maths'
 import { BodyShapes } from './body-shapes'
-import { clampEuler, TRUNK_LIMITS } from './joints'
+import { TRUNK_LIMITS } from './joints'
 import type * as T from './types'
 
 export { BodyShapes } from './body-shapes'
@@ -28,13 +28,19 @@ const [SLEEP_SPEED, SLEEP_DELAY] = [0.05, 0.5]
 const SAMPLES = 7
 const SKIN_RADIUS = 0.012
 /** How fast uneven ground may lift what got below it. */
-const CLIMB_SPEED = 2
+const CLIMB_SPEED = 1.5
+/** Ground that rises faster than this is a wall. */
+const STEEP = 1.5
+/** Width of the cells in which heights of uneven ground are kept. */
+const CELL = 0.05
 /** A pose may begin beyond what its joints allow: it is brought back over this time, not at once. */
 const SETTLE_TIME = 0.4
 /** Flesh around a joint slows its turning: share lost in a second. */
-const JOINT_FRICTION = 9
-/** How fast a joint that was bent too far turns back, in radians a second. */
-const UNBEND_SPEED = Number((globalThis as any).UNB ?? 12)
+const JOINT_FRICTION = 4
+/** Light points beside every joint: how far, and their share of the cluster's mass. They touch nothing. */
+const GUIDE = { aside: 0.16, share: 0.1, least: 0.05 }
+/** A guide's distance that may take more than this share of what is possible holds nothing. */
+const LOOSE = 0.7
 
 const DEATH = { head: 2.4, neck: 1.1, body: 0.25, knee: 1.1, hips: -0.6 }
 const KICK = { reach: 0.25, speed: 2 }
@@ -159,13 +165,10 @@ export interface RagdollOptions {
 /** Height of the ground under a point, in the ragdoll's own frame. */
 export type GroundUnder = (x: number, y: number, z: number) => number
 
-const UP = new Vector3(0, 1, 0)
 const _a = new Vector3()
 const _b = new Vector3()
-const _shift = new Vector3()
 const _q = new Quaternion()
 const _turn = new Quaternion()
-const _wanted = new Quaternion()
 const _worldQ = BONES.map(() => new Quaternion())
 const _worldP = BONES.map(() => new Vector3())
 
@@ -196,6 +199,9 @@ export class Ragdoll implements T.Ragdoll {
   /** How far each limit was overstepped by the pose that the body started from. */
   private readonly slack: number[] = []
   private readonly floors: number[] = []
+  /** Uneven ground under the body as far as it was asked for, and how deep in it each particle began. */
+  private readonly heights = new Map<number, number>()
+  private readonly sunk: number[] = []
 
   constructor(
     readonly c: Character,
@@ -249,7 +255,7 @@ export class Ragdoll implements T.Ragdoll {
     if (!point || !dir) return
     this.x.forEach((x, i) => {
       const near = 1 - x.distanceTo(point) / KICK.reach
-      if (near > 0) this.v[i].addScaledVector(dir, KICK.speed * strength * near)
+      if (near > 0 && !this.isGuide(i)) this.v[i].addScaledVector(dir, KICK.speed * strength * near)
     })
     this.wake()
   }
@@ -263,7 +269,7 @@ export class Ragdoll implements T.Ragdoll {
   update(step: number): void {
     const dt = clamp(step, 0, LONGEST_STEP)
     if (this.asleep || !(dt > 0)) return
-    this.findGround(dt)
+    if (this.ground) this.rise(dt)
     const n = Math.max(1, Math.ceil(dt / SUBSTEP - 1e-6))
     for (let i = 0; i < n && !this.asleep; i++) this.substep(dt / n)
     this.t += dt
@@ -354,6 +360,7 @@ export class Ragdoll implements T.Ragdoll {
         R: new Quaternion(),
         c: new Vector3(),
       }
+      this.addGuides(body)
       this.bodies.push(body)
       this.B[name] = body
     }
@@ -365,6 +372,30 @@ export class Ragdoll implements T.Ragdoll {
     const [part, t, theta] = skin ?? []
     const at = () => (joint ? this.c.rig.J[joint].clone() : this.c.parts[part!].point(t!, theta!))
     return this.add(name, bone, at, radius, mass)
+  }
+
+  /**
+   * The points of a limb lie almost in a line, and distances between such lines let a knee bend forwards and a
+   * foot turn backwards. Guides beside the joint tell these apart: three on the parent, and one on the limb,
+   * which stays on the first while the joint turns about its main axis.
+   */
+  private addGuides(body: RagdollBody): void {
+    const parent = this.bodies[body.parent]
+    if (!parent) return
+    const out = body.name.endsWith('.R') ? -GUIDE.aside : GUIDE.aside
+    const add = (to: RagdollBody, name: string, x: number, z: number) => {
+      const mass = to.pts.reduce((sum, i) => sum + (this.isGuide(i) ? 0 : this.m[i]), 0) * GUIDE.share
+      const at = () => this.bind[body.pivot].clone().add(_a.set(x, 0, z))
+      to.pts.push(this.add(`${name}:${body.name}`, to.name, at, -Infinity, Math.max(GUIDE.least, mass)))
+    }
+    add(body, 'own', out, 0)
+    add(parent, 'out', out, 0)
+    add(parent, 'in', -out, 0)
+    add(parent, 'front', 0, GUIDE.aside)
+  }
+
+  private isGuide(i: number): boolean {
+    return this.r[i] < 0
   }
 
   private addCut(kind: 'cut:' | 'cutF:', { bone, r, piece }: T.RagdollCut, at: Vector3): number {
@@ -418,27 +449,12 @@ export class Ragdoll implements T.Ragdoll {
 
   /** Rigid links within each cluster; between clusters the distances that their joint allows. */
   private tie(): void {
-    const cluster = ({ pivot, pts }: RagdollBody) => (pivot < 0 ? pts : [pivot, ...pts])
     for (const body of this.bodies) {
-      const own = cluster(body)
+      const own = clusterOf(body)
       own.forEach((a, k) => {
         for (const b of own.slice(k + 1)) this.links.push([a, b, this.bind[a].distanceTo(this.bind[b])])
       })
-      if (body.parent < 0 || !body.lim) continue
-      const turns = sampledTurns(body.lim)
-      const others = cluster(this.bodies[body.parent]).filter(i => i !== body.pivot)
-      body.pts.forEach((b, k) => {
-        const reach = others.map(() => [Infinity, 0])
-        for (const turn of turns) {
-          _a.copy(body.rest[k]).applyQuaternion(turn).add(body.restC)
-          others.forEach((a, i) => {
-            const distance = _a.distanceTo(this.bind[a])
-            reach[i][0] = Math.min(reach[i][0], distance)
-            reach[i][1] = Math.max(reach[i][1], distance)
-          })
-        }
-        others.forEach((a, i) => void this.limits.push([a, b, reach[i][0], reach[i][1]]))
-      })
+      if (body.parent >= 0 && body.lim) this.tieToParent(body, sampledTurns(body.lim))
     }
     for (const [left, right] of LEGS_APART) {
       const [a, b] = [this.key[left], this.key[right]]
@@ -450,18 +466,80 @@ export class Ragdoll implements T.Ragdoll {
     }
   }
 
+  private tieToParent(body: RagdollBody, turns: Quaternion[]): void {
+    const others = clusterOf(this.bodies[body.parent]).filter(i => i !== body.pivot)
+    const places = new Float64Array(turns.length * 3)
+    body.pts.forEach((b, k) => {
+      for (const [i, turn] of turns.entries()) {
+        _a.copy(body.rest[k])
+          .applyQuaternion(turn)
+          .toArray(places, 3 * i)
+      }
+      for (const a of others) {
+        const { x, y, z } = _b.subVectors(this.bind[a], body.restC)
+        let [min, max] = [Infinity, 0]
+        for (let i = 0; i < places.length; i += 3) {
+          const d2 = (places[i] - x) ** 2 + (places[i + 1] - y) ** 2 + (places[i + 2] - z) ** 2
+          if (d2 < min) min = d2
+          if (d2 > max) max = d2
+        }
+        min = Math.sqrt(min)
+        max = Math.sqrt(max)
+        const possible = 2 * Math.min(_b.length(), body.rest[k].length())
+        if ((this.isGuide(a) || this.isGuide(b)) && max - min > LOOSE * possible) continue
+        this.limits.push([a, b, min, max])
+      }
+    })
+  }
+
   // -------------------------------------------------------------------------------------- simulation
 
-  private findGround(dt: number): void {
-    this.x.forEach((x, i) => {
-      if (!this.ground) {
-        this.floors[i] = this.floorY
-        return
+  /** What begins under uneven ground is brought up slowly. */
+  private rise(dt: number): void {
+    for (let i = 0; i < this.x.length; i++) {
+      const deep = this.sunk[i]
+      if (deep === undefined) this.sunk[i] = Math.max(0, this.heightAt(this.x[i]) - this.x[i].y + this.r[i])
+      else if (deep) this.sunk[i] = Math.max(0, deep - CLIMB_SPEED * dt)
+    }
+  }
+
+  /** Slopes carry a particle; the side of a step stops it. */
+  private keepAboveGround(i: number): void {
+    const x = this.x[i]
+    const r = this.r[i]
+    let floor = this.floorY
+    if (this.ground) {
+      floor = this.heightAt(x) - this.sunk[i]
+      if (x.y < floor + r) {
+        const before = this.xp[i]
+        const below = this.heightAt(before) - this.sunk[i]
+        if (floor - below > STEEP * Math.hypot(x.x - before.x, x.z - before.z)) {
+          x.x = before.x
+          x.z = before.z
+          floor = below
+        }
       }
-      const height = this.ground(x.x, x.y, x.z)
-      const before = this.floors[i] ?? Math.min(height, x.y - this.r[i])
-      this.floors[i] = Math.min(height, before + CLIMB_SPEED * dt)
-    })
+    }
+    this.floors[i] = floor
+    if (x.y < floor + r) x.y = floor + r
+  }
+
+  private heightAt({ x, y, z }: Vector3): number {
+    const [u, w] = [x / CELL, z / CELL]
+    const [i, j] = [Math.floor(u), Math.floor(w)]
+    const near = lerp(this.cornerHeight(i, j, y), this.cornerHeight(i + 1, j, y), u - i)
+    const far = lerp(this.cornerHeight(i, j + 1, y), this.cornerHeight(i + 1, j + 1, y), u - i)
+    return lerp(near, far, w - j)
+  }
+
+  private cornerHeight(i: number, j: number, y: number): number {
+    const key = i * 65536 + j
+    let height = this.heights.get(key)
+    if (height === undefined) {
+      height = this.ground!(i * CELL, y, j * CELL)
+      this.heights.set(key, height)
+    }
+    return height
   }
 
   private substep(h: number): void {
@@ -471,37 +549,39 @@ export class Ragdoll implements T.Ragdoll {
       v[i].y -= GRAVITY * h
       x[i].addScaledVector(v[i], h)
     }
-    if (!(globalThis as any).SANS) {
-      this.measurePast()
-      this.fit()
-      this.unbend(h)
-    }
     for (let n = 0; n < ITERATIONS; n++) {
       this.holdTogether()
       this.keepOutOfBody()
-      for (let i = 0; i < x.length; i++) x[i].y = Math.max(x[i].y, this.floors[i] + this.r[i])
+      for (let i = 0; i < x.length; i++) if (!this.isGuide(i)) this.keepAboveGround(i)
     }
     this.fit()
     this.readSpeeds(h)
   }
 
   private holdTogether(): void {
-    for (const [a, b, distance] of this.links) this.stretch(a, b, distance, distance)
+    for (let k = 0; k < this.links.length; k++) {
+      const link = this.links[k]
+      this.stretch(link[0], link[1], link[2], link[2])
+    }
     const grace = Math.max(0, 1 - this.t / SETTLE_TIME)
-    if (!(globalThis as any).SANSL)     for (let k = 0; k < this.limits.length; k++) {
-      const [a, b, min, max] = this.limits[k]
+    for (let k = 0; k < this.limits.length; k++) {
+      const limit = this.limits[k]
       const slack = this.slack[k] * grace
-      this.stretch(a, b, min - slack, max + slack)
+      this.stretch(limit[0], limit[1], limit[2] - slack, limit[3] + slack)
     }
   }
 
   private stretch(a: number, b: number, min: number, max: number): void {
-    const [p, q] = [this.x[a], this.x[b]]
-    const [dx, dy, dz] = [q.x - p.x, q.y - p.y, q.z - p.z]
+    const p = this.x[a]
+    const q = this.x[b]
+    const dx = q.x - p.x
+    const dy = q.y - p.y
+    const dz = q.z - p.z
     const d = Math.sqrt(dx * dx + dy * dy + dz * dz)
-    const wanted = d < min ? min : d > max ? max : d
+    const wanted = clamp(d, min, max)
     if (wanted === d || d < 1e-9) return
-    const [wa, wb] = [this.w[a], this.w[b]]
+    const wa = this.w[a]
+    const wb = this.w[b]
     const k = (d - wanted) / (d * (wa + wb))
     p.x += dx * k * wa
     p.y += dy * k * wa
@@ -539,88 +619,31 @@ export class Ragdoll implements T.Ragdoll {
     }
   }
 
-  /**
-   * Distances alone let a knee bend forwards: what turned past its joint's angles is turned back, and the
-   * parent the other way, each about its own middle, so that the pair neither moves nor spins of itself.
-   */
-  private readonly past: number[] = []
-  private measurePast(): void {
-    this.bodies.forEach((body, k) => {
-      this.past[k] = 0
-      if (body.parent < 0 || !body.lim) return
-      _wanted.copy(this.bodies[body.parent].R).invert().multiply(body.R)
-      _turn.copy(_wanted)
-      if (clampEuler(_wanted, body.lim)) this.past[k] = _turn.angleTo(_wanted)
-    })
-  }
-  private unbend(h: number): void {
-    for (const [k, body] of this.bodies.entries()) {
-      if (body.parent < 0 || !body.lim) continue
-      const parent = this.bodies[body.parent]
-      _wanted.copy(parent.R).invert().multiply(body.R)
-      if (!(globalThis as any).FAM.includes(body.name.split('.')[0]) || !clampEuler(_wanted, body.lim)) continue
-      _turn.copy(body.R).invert().premultiply(parent.R.clone().multiply(_wanted))
-      if (_turn.w < 0) _turn.set(-_turn.x, -_turn.y, -_turn.z, -_turn.w)
-      const angle = 2 * Math.acos(Math.min(1, _turn.w))
-      if (angle < 1e-3) continue
-      const by = Math.min(angle * STIFF, UNBEND_SPEED * h)
-      _twist.set(_turn.x, _turn.y, _turn.z).setLength(by)
-      const still = Math.min(1, this.past[k] / angle)
-      this.ease(body, _own)
-      this.ease(parent, _other)
-      for (let i = 0; i < 9; i++) _both.elements[i] = _own.elements[i] + _other.elements[i]
-      _twist.applyMatrix3(_both.invert())
-      this.turnCluster(body, _b.copy(_twist).applyMatrix3(_own), still)
-      this.turnCluster(parent, _b.copy(_twist).applyMatrix3(_other).negate(), still)
+  /** Flesh around a joint slows its turning. */
+  private rub(h: number): void {
+    const share = Math.min(1, JOINT_FRICTION * h)
+    for (let i = 0; i < this.limits.length; i++) {
+      const a = this.limits[i][0]
+      const b = this.limits[i][1]
+      const p = this.x[a]
+      const q = this.x[b]
+      const u = this.v[a]
+      const v = this.v[b]
+      const dx = q.x - p.x
+      const dy = q.y - p.y
+      const dz = q.z - p.z
+      const d2 = dx * dx + dy * dy + dz * dz
+      if (d2 < 1e-6) continue
+      const k =
+        (share * ((v.x - u.x) * dx + (v.y - u.y) * dy + (v.z - u.z) * dz)) / (d2 * (this.w[a] + this.w[b]))
+      const [ka, kb] = [k * this.w[a], k * this.w[b]]
+      u.x += dx * ka
+      u.y += dy * ka
+      u.z += dz * ka
+      v.x -= dx * kb
+      v.y -= dy * kb
+      v.z -= dz * kb
     }
-  }
-
-  /** How readily a cluster turns: its inertia about its centre of mass, inverted. */
-  private ease(body: RagdollBody, out: Matrix3): void {
-    const e = out.elements.fill(0)
-    const centre = this.middle(body)
-    for (const i of this.clusterOf(body)) {
-      const { x, y, z } = _a.subVectors(this.x[i], centre)
-      const m = this.m[i]
-      e[0] += m * (y * y + z * z)
-      e[4] += m * (x * x + z * z)
-      e[8] += m * (x * x + y * y)
-      e[1] -= m * x * y
-      e[2] -= m * x * z
-      e[5] -= m * y * z
-    }
-    e[3] = e[1]
-    e[6] = e[2]
-    e[7] = e[5]
-    for (const i of [0, 4, 8]) e[i] += 1e-6
-    out.invert()
-  }
-
-  private middle(body: RagdollBody): Vector3 {
-    let mass = 0
-    _centre.set(0, 0, 0)
-    for (const i of this.clusterOf(body)) {
-      _centre.addScaledVector(this.x[i], this.m[i])
-      mass += this.m[i]
-    }
-    return _centre.divideScalar(mass)
-  }
-
-  private turnCluster(body: RagdollBody, by: Vector3, still: number): void {
-    const angle = by.length()
-    if (angle < 1e-9) return
-    const centre = this.middle(body)
-    _q.setFromAxisAngle(_a.copy(by).divideScalar(angle), angle)
-    for (const i of this.clusterOf(body)) {
-      _a.copy(this.x[i])
-      this.x[i].sub(centre).applyQuaternion(_q).add(centre)
-      this.xp[i].addScaledVector(_a.sub(this.x[i]), -still)
-    }
-    body.R.premultiply(_q)
-  }
-
-  private clusterOf({ pivot, pts }: RagdollBody): number[] {
-    return pivot < 0 ? pts : [pivot, ...pts]
   }
 
   private readSpeeds(h: number): void {
@@ -645,20 +668,18 @@ export class Ragdoll implements T.Ragdoll {
         v[i].z *= slide
       }
       v[i].multiplyScalar(kept).clampLength(0, TOP_SPEED)
-      fastest = Math.max(fastest, v[i].length())
+      if (!this.isGuide(i)) fastest = Math.max(fastest, v[i].length())
     }
+    this.rub(h)
     this.vmax = fastest
     this.quiet = fastest < SLEEP_SPEED ? this.quiet + h : 0
     this.asleep = this.quiet > SLEEP_DELAY
   }
 }
 
-const _twist = new Vector3()
-const _own = new Matrix3()
-const _other = new Matrix3()
-const _both = new Matrix3()
-const _centre = new Vector3()
-const STIFF = Number((globalThis as any).STIFF ?? 1)
+function clusterOf({ pivot, pts }: RagdollBody): number[] {
+  return pivot < 0 ? pts : [pivot, ...pts]
+}
 
 function sampledTurns({ x, y, z }: T.JointLimits): Quaternion[] {
   const turns: Quaternion[] = []

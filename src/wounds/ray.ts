@@ -1,49 +1,107 @@
 // Where a ray goes into a body and out of it again. Shots, volleys and scratches start here.
-import { DoubleSide, type Intersection, Matrix4, type Mesh, Quaternion, type Raycaster, Vector3 } from 'three'
+import {
+  type BufferGeometry,
+  type Face,
+  type Intersection,
+  Matrix4,
+  type Mesh,
+  Quaternion,
+  Ray,
+  type Raycaster,
+  type SkinnedMesh,
+  Vector2,
+  Vector3,
+} from 'three'
 import type { Character } from '../characters/types'
 import { BLIND_DEPTH, CHANNEL_RADIUS, EXIT_FACTOR } from './measures'
+import { skinnedRayProxy } from './posed'
 import { boneUnskinMatrix, dominantBone } from './skin'
 import type { Hole } from './types'
 
 /** A way out this close behind the way in belongs to a thin shell, not to a body. */
 const SHELL = 0.004
 const CHANNELS_MAX = 3
+/** Between a body and the outermost of its clothes. Further on, a way out belongs to an older hole. */
+const LAYERS = 0.06
 
 /** One stretch of a ray inside the body; without `out` the bullet stayed in it. */
 export interface Channel {
-  in: Intersection
-  out: Intersection | null
+  in: SkinCrossing
+  out: SkinCrossing | null
 }
 
 const _turn = new Quaternion()
 const _end = new Vector3()
 const _unskin = new Matrix4()
+const _toLocal = new Matrix4()
+const _ray = new Ray()
 
 /** Brings everything up to date that a ray test at the posed body reads. */
-export function readyForRays({ root, mesh, skeleton }: Character): void {
+export function readyForRays({ root, skeleton }: Character): void {
   // Only `updateMatrixWorld` also renews the matrix by which a skinned mesh leaves its place in the world.
   root.parent?.updateWorldMatrix(true, false)
   root.updateMatrixWorld(true)
   skeleton.update()
-  mesh.computeBoundingSphere()
 }
+
+/** A crossing of posed skin. Its `object` is the rigid copy that was tested; normals are in the mesh's frame. */
+export type SkinCrossing = Intersection<Mesh> & { face: Face }
 
 /** All crossings of the posed skin, nearest first, those on the way out included. */
 export function castAtBody(
-  raycaster: Raycaster,
-  character: Character,
-  target: Mesh = character.mesh,
-): Intersection[] {
-  const materials = [target.material].flat()
-  const sides = materials.map(m => m.side)
-  for (const m of materials) m.side = DoubleSide
-  try {
-    return raycaster.intersectObject(target, false)
-  } finally {
-    materials.forEach((m, i) => {
-      m.side = sides[i]!
-    })
+  { ray, far }: Raycaster,
+  { mesh }: { mesh: SkinnedMesh },
+  posed = skinnedRayProxy(mesh),
+): SkinCrossing[] {
+  const { geometry, matrixWorld } = posed
+  const { index, drawRange } = geometry
+  const { origin, direction } = _ray.copy(ray).applyMatrix4(_toLocal.copy(matrixWorld).invert())
+  const [ox, oy, oz] = [origin.x, origin.y, origin.z]
+  const [dx, dy, dz] = [direction.x, direction.y, direction.z]
+  const position = geometry.attributes.position!
+  const points = position.array
+  const corners = index?.array
+  const end = Math.min((index ?? position).count, drawRange.start + drawRange.count)
+  const hits: SkinCrossing[] = []
+  for (let i = drawRange.start; i + 2 < end; i += 3) {
+    const a = 3 * (corners ? corners[i]! : i)
+    const b = 3 * (corners ? corners[i + 1]! : i + 1)
+    const c = 3 * (corners ? corners[i + 2]! : i + 2)
+    const [ax, ay, az] = [points[a]!, points[a + 1]!, points[a + 2]!]
+    const [e1x, e1y, e1z] = [points[b]! - ax, points[b + 1]! - ay, points[b + 2]! - az]
+    const [e2x, e2y, e2z] = [points[c]! - ax, points[c + 1]! - ay, points[c + 2]! - az]
+    const px = dy * e2z - dz * e2y
+    const py = dz * e2x - dx * e2z
+    const pz = dx * e2y - dy * e2x
+    const det = e1x * px + e1y * py + e1z * pz
+    if (det === 0) continue
+    const [tx, ty, tz] = [ox - ax, oy - ay, oz - az]
+    const v = (tx * px + ty * py + tz * pz) / det
+    if (!(v >= 0 && v <= 1)) continue
+    const qx = ty * e1z - tz * e1y
+    const qy = tz * e1x - tx * e1z
+    const qz = tx * e1y - ty * e1x
+    const w = (dx * qx + dy * qy + dz * qz) / det
+    if (!(w >= 0 && v + w <= 1)) continue
+    const along = (e2x * qx + e2y * qy + e2z * qz) / det
+    if (along < 0) continue
+    const point = new Vector3(ox + dx * along, oy + dy * along, oz + dz * along).applyMatrix4(matrixWorld)
+    const distance = point.distanceTo(ray.origin)
+    if (distance > far) continue
+    const normal = new Vector3(e1y * e2z - e1z * e2y, e1z * e2x - e1x * e2z, e1x * e2y - e1y * e2x)
+    const face = { a: a / 3, b: b / 3, c: c / 3, normal: normal.normalize(), materialIndex: 0 }
+    hits.push({ distance, point, face, uv: uvAt(geometry, face, v, w), object: posed })
   }
+  return hits.sort((a, b) => a.distance - b.distance)
+}
+
+function uvAt({ attributes: { uv } }: BufferGeometry, { a, b, c }: Face, v: number, w: number) {
+  if (!uv) return undefined
+  const u = 1 - v - w
+  return new Vector2(
+    u * uv.getX(a) + v * uv.getX(b) + w * uv.getX(c),
+    u * uv.getY(a) + v * uv.getY(b) + w * uv.getY(c),
+  )
 }
 
 /** A world direction in the frame of the body's mesh. */
@@ -52,19 +110,25 @@ export function toLocalDirection({ mesh }: Character, dir: Vector3, out = new Ve
 }
 
 /** Whether the ray goes in here; `dir` in the frame of the body's mesh. */
-export const isWayIn = (hit: Intersection, dir: Vector3): boolean => hit.face!.normal.dot(dir) < 0
+export const isWayIn = (hit: SkinCrossing, dir: Vector3): boolean => hit.face.normal.dot(dir) < 0
 
-/** Cuts a ray into at most three stretches inside the body. */
-export function channelsAlong(hits: Intersection[], dir: Vector3): Channel[] {
+/**
+ * Cuts a ray into at most three stretches inside the body. Clothes lie around it in layers: the last way out
+ * before the next way in counts.
+ */
+export function channelsAlong(hits: SkinCrossing[], dir: Vector3): Channel[] {
   const channels: Channel[] = []
-  let entry: Intersection | null = null
+  let entry: SkinCrossing | null = null
   for (const hit of hits) {
-    if (!entry) {
-      if (isWayIn(hit, dir)) entry = hit
-    } else if (!isWayIn(hit, dir) && hit.distance > entry.distance + SHELL) {
+    if (isWayIn(hit, dir)) {
+      if (!entry && channels.length === CHANNELS_MAX) break
+      entry ??= hit
+    } else if (!entry) {
+      const last = channels.at(-1)
+      if (last && hit.distance < last.out!.distance + LAYERS) last.out = hit
+    } else if (hit.distance > entry.distance + SHELL) {
       channels.push({ in: entry, out: hit })
       entry = null
-      if (channels.length === CHANNELS_MAX) return channels
     }
   }
   if (entry) channels.push({ in: entry, out: null })
@@ -72,16 +136,15 @@ export function channelsAlong(hits: Intersection[], dir: Vector3): Channel[] {
 }
 
 /** The bone that holds the skin where a ray crossed it. */
-export function boneOfHit(character: Character, hit: Intersection): number {
-  const { a, b, c } = hit.face!
-  return dominantBone(character.mesh.geometry, [a, b, c])
+export function boneOfHit({ face: { a, b, c }, object }: SkinCrossing): number {
+  return dominantBone(object.geometry, [a, b, c])
 }
 
 /** A channel as the body keeps it: carried back into bind space. `dir` in the frame of the body's mesh. */
 export function holeOf(character: Character, channel: Channel, dir: Vector3, calibre: number): Hole {
   const { mesh } = character
-  const b1 = boneOfHit(character, channel.in)
-  const b2 = channel.out ? boneOfHit(character, channel.out) : b1
+  const b1 = boneOfHit(channel.in)
+  const b2 = channel.out ? boneOfHit(channel.out) : b1
   const A = mesh.worldToLocal(channel.in.point.clone())
   const B = channel.out
     ? mesh.worldToLocal(_end.copy(channel.out.point)).clone()

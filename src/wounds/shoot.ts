@@ -1,15 +1,38 @@
-// The damage model of one character. It resolves rays against the posed body and says what they met;
-// the body itself stays whole.
-import { Group, type IUniform, type Mesh, Raycaster, Vector2, type Vector3 } from 'three'
+// The damage model of one character that can be hurt. It owns what wounds add to the world, and moves it on once a
+// frame; shots are resolved in `shots.ts`, and what changes a body for good stands in `commands.ts`.
+import { Group, type IUniform, type Mesh, type Object3D, Raycaster, type Vector3 } from 'three'
 import type { Character } from '../characters/types'
+import { clamp } from '../shared/maths'
+import { BloodVolume, installPallor } from './blood'
+import * as commands from './commands'
+import { InjuredGait } from './gait'
+import { HoleDamage } from './holes'
+import { LimbAssessment } from './limbs'
 import { CALIBRES } from './measures'
-import { boneOfHit, castAtBody, channelsAlong, isWayIn, readyForRays, toLocalDirection } from './ray'
+import { BloodPools, groundHeight, hasGroundProvider } from './pools'
+import { HitReactor } from './reactor'
+import * as shots from './shots'
+import { buildSkeletonInterior, skeletonCavities } from './skeleton'
 import type * as T from './types'
 
-export { CALIBRES }
+export { UNDEAD_BLOOD_CAP } from './blood'
+export { impactProbe } from './impact'
+export { setGroundProvider } from './pools'
+export { CALIBRES, HitReactor }
 
 const BLEED_SPEEDS = [1, 5, 10, 30]
+/** Milliseconds a frame for work that can wait. */
 const TASK_BUDGET = 6
+/** Bleeding decals that are painted in a frame, and how often each is. */
+const DECAL_REDRAWS = 3
+const DECAL_REDRAW_HZ = 15
+/** Seconds between two looks at a bleeding body's state. */
+const STATUS_EVERY = 0.25
+/** A body too weak to crawl. */
+const WEAK = 0.4
+
+/** What lies inside a body, from the bones outwards. */
+const INTERIORS: T.InteriorBuilder[] = [buildSkeletonInterior]
 
 export class ShootMode implements T.ShootMode {
   enabled = false
@@ -30,12 +53,12 @@ export class ShootMode implements T.ShootMode {
   kit: T.AccessoryKit | null = null
   caps: T.ShootMode['caps'] = []
   drips: T.DripEmitter[] = []
-  pools: T.BloodPools | null = null
+  readonly pools = new BloodPools(this.group)
   bleedSpeed = 5
   pallor: IUniform<number> = { value: 0 }
   cadence = 1
   wall: T.BackstopWall | null = null
-  surfaces: () => Mesh[] = () => []
+  surfaces: () => Object3D[] = () => []
   spatter: T.BloodSpatter | null = null
   lastSever: T.ShootMode['lastSever'] = null
   status: HTMLElement
@@ -47,6 +70,10 @@ export class ShootMode implements T.ShootMode {
 
   private clockT: number | null = null
   private warped = 0
+  private statusT = 0
+  private stateKey = ''
+  private bleedTurn = 0
+  private pendingSync: T.Steps | null = null
   private readonly onDown = (event: PointerEvent) => this.onPointerDown(event)
 
   constructor(
@@ -62,42 +89,23 @@ export class ShootMode implements T.ShootMode {
     vp.container.addEventListener('pointerdown', this.onDown, true)
   }
 
-  fireRay(origin: Vector3, dir: Vector3, _strength = 1): T.HitReport | null {
-    this.sync()
-    const character = this.char
-    if (!character) return null
-    readyForRays(character)
-    this.raycaster.set(origin, dir.clone().normalize())
-    const local = toLocalDirection(character, this.raycaster.ray.direction)
-    const hits = castAtBody(this.raycaster, character)
-    const entry = hits.find(hit => isWayIn(hit, local))
-    if (!entry) return null
-    const channels = channelsAlong(hits, local)
-    return {
-      bone: character.skeleton.bones[boneOfHit(character, entry)]!.name,
-      point: entry.point.clone(),
-      pointLocal: character.mesh.worldToLocal(entry.point.clone()),
-      normal: entry.face!.normal.clone(),
-      mark: false,
-      through: channels.filter(c => c.out).length,
-      segments: channels.length,
-      size: this.size,
-      knocked: [],
-      dead: this.reactor?.dead ?? false,
-      down: this.reactor?.down ?? false,
-      limp: null,
-      bleed: [],
-    }
-  }
+  // -------------------------------------------------------------------------------------------- shots
 
+  fireRay(origin: Vector3, dir: Vector3, strength = 1): T.HitReport | null {
+    return shots.fireRay(this, origin, dir, strength)
+  }
   fireRays(origin: Vector3, dirs: Vector3[], strength = 1): (T.HitReport | null)[] {
-    return dirs.map(dir => this.fireRay(origin, dir, strength))
+    return shots.fireRays(this, origin, dirs, strength)
   }
-
   fireNDC(point: { x: number; y: number }, strength = 1): T.HitReport | null {
-    this.raycaster.setFromCamera(new Vector2(point.x, point.y), this.vp.camera)
-    const { origin, direction } = this.raycaster.ray
-    return this.fireRay(origin.clone(), direction.clone(), strength)
+    return shots.fireNDC(this, point, strength)
+  }
+  scratch(
+    origin: Vector3,
+    dir: Vector3,
+    options?: T.ScratchOptions,
+  ): { bone: string; point: Vector3 } | null {
+    return shots.scratch(this, origin, dir, options)
   }
 
   onPointerDown(event: PointerEvent): void {
@@ -111,40 +119,108 @@ export class ShootMode implements T.ShootMode {
     event.preventDefault()
   }
 
-  scratch(
-    origin: Vector3,
-    dir: Vector3,
-    { far = 1.5 }: T.ScratchOptions = {},
-  ): { bone: string; point: Vector3 } | null {
-    this.sync()
-    if (!this.char) return null
-    readyForRays(this.char)
-    this.raycaster.set(origin, dir.clone().normalize())
-    this.raycaster.far = far
-    const [hit] = this.raycaster.intersectObject(this.char.mesh, false)
-    this.raycaster.far = Infinity
-    if (!hit) return null
-    return { bone: this.char.skeleton.bones[boneOfHit(this.char, hit)]!.name, point: hit.point.clone() }
+  // ------------------------------------------------------------------------------------- lasting state
+
+  applyLimbs(hit: T.HitRecord): T.InjuryReport | null {
+    return commands.applyLimbs(this, hit)
+  }
+  severAt(key: T.CutKey, sever: T.SeverPoint, hit: T.HitRecord | null): void {
+    commands.severAt(this, key, sever, hit)
+  }
+  amputate(key: T.LimbKey, at: { bone: string; t: number }): T.CutPlane | null {
+    return commands.amputate(this, key, at)
+  }
+  addHoles(holes: T.Hole[]): void {
+    commands.addHoles(this, holes)
+  }
+  closeHoles(holes: T.Hole[]): void {
+    commands.closeHoles(this, holes)
+  }
+  clearMarks(): void {
+    commands.clearMarks(this)
   }
 
+  // --------------------------------------------------------------------------------- another character
+
   sync(): void {
-    while (this.syncStep());
+    const pending = this.pendingSync
+    this.pendingSync = null
+    if (pending) for (const _ of pending);
+    if (this.getCharacter() !== this.char) for (const _ of this.syncSteps());
   }
 
   /** True while there is more to build for a new character. */
   syncStep(): boolean {
-    const character = this.getCharacter()
-    if (character === this.char) return false
-    this.clearMarks()
-    this.amputations = []
-    this.disposeInterior()
-    this.char = character
+    if (!this.pendingSync && this.getCharacter() === this.char) return false
+    this.pendingSync ??= this.syncSteps()
+    if (!this.pendingSync.next().done) return true
+    this.pendingSync = null
     return false
   }
 
-  update(_step: number): void {
+  private *syncSteps(): T.Steps {
+    const character = this.getCharacter()
+    this.amputations = []
+    this.clearMarks()
+    this.damage?.dispose()
+    this.disposeInterior()
+    this.char = character
+    this.reactor = character && this.newReactor(character)
+    this.limbs = character && new LimbAssessment(character, skeletonCavities)
+    this.blood = character && new BloodVolume(character.spec)
+    this.pallor = character ? installPallor(character) : { value: 0 }
+    this.gaits = null
+    this.damage = character && this.newDamage(character)
+    if (!character) return
+    yield
+    const { damage, limbs } = this
+    yield* limbs!.geoSteps()
+    for (const build of INTERIORS) {
+      yield
+      const built = build(character)
+      const parts = Array.isArray(built) ? built : yield* built
+      for (const part of parts) {
+        if (part.mesh) this.group.add(part.mesh)
+        damage!.addInterior(part)
+        this.interior.push(part)
+      }
+    }
+    damage!.prepare()
+  }
+
+  private newReactor(character: Character): HitReactor {
+    const reactor = new HitReactor(character)
+    // Without a map, the ground is where the character stands.
+    reactor.groundAt = (x, z, near) =>
+      hasGroundProvider() ? groundHeight(x, z, near) : character.root.position.y
+    return reactor
+  }
+
+  newDamage(character: Character): T.HoleDamage {
+    const damage = new HoleDamage(character, this.group)
+    damage.deferInteriors = true
+    return damage
+  }
+
+  // ------------------------------------------------------------------------------------------- frames
+
+  update(step: number): void {
     this.sync()
     this.runTasks()
+    if (this.char) this.gaits?.apply(this.char.bones, step)
+    this.stepBlood(step * this.bleedSpeed)
+    this.applyBlood(step)
+    this.reactor?.update(step)
+    for (const part of this.interior) part.update?.(step)
+    this.updateDecals(step)
+    for (const thing of [...this.pieces, ...this.loose, ...this.drips]) thing.update(step)
+    for (const drips of this.drips) if (drips.done) drips.dispose()
+    this.drips = this.drips.filter(drips => !drips.done)
+    this.pools.update(step)
+    this.spatter?.update(step)
+    this.wall?.update(this.vp.camera)
+    this.horsCouche()
+    this.refreshStatus(step)
   }
 
   defer(task: () => void): void {
@@ -156,38 +232,162 @@ export class ShootMode implements T.ShootMode {
 
   /** All urgent tasks; in a frame without any, normal ones until the budget in milliseconds is spent. */
   runTasks(budget = TASK_BUDGET): void {
-    const debut = performance.now()
+    const start = performance.now()
     if (this.urgent.length) {
       while (this.urgent.length) this.urgent.shift()!()
       return
     }
     while (this.tasks.length) {
       this.tasks.shift()!()
-      if (performance.now() - debut > budget) return
+      if (performance.now() - start > budget) return
     }
   }
 
-  clearMarks(): void {
-    this.tasks.length = this.urgent.length = 0
-    this.pallor.value = 0
-    this.cadence = 1
+  /** Blood runs on all decals, but only a few are painted in a frame. */
+  private updateDecals(step: number): void {
+    const running = this.bleeds.filter(({ done }) => !done)
+    const turns = Math.max(1, Math.ceil(running.length / DECAL_REDRAWS))
+    let budget = DECAL_REDRAWS
+    this.bleedTurn++
+    for (const [i, decal] of running.entries()) {
+      decal.wait += step
+      const due = (i + this.bleedTurn) % turns === 0 && decal.wait >= 1 / DECAL_REDRAW_HZ
+      const redraw = decal.t === 0 || (budget > 0 && due)
+      if (redraw) {
+        budget--
+        decal.wait = 0
+      }
+      decal.update(step, redraw)
+    }
   }
 
-  // Nothing below can be hurt for good while there is neither `damage` nor `reactor`.
-  applyLimbs(_hit: T.HitRecord): T.InjuryReport | null {
-    return null
+  /** Takes what has nothing to draw out of every pass, and the insides of a whole body. */
+  horsCouche(): void {
+    const { damage, amputations, caps, reactor } = this
+    const whole = !damage?.prisms.length && !amputations.length && !caps.length && !reactor?.cuts.length
+    for (const child of this.group.children) {
+      if (!isDrawn(child)) continue
+      const out = isEmpty(child) || (whole && this.interior.some(({ mesh }) => mesh === child))
+      const { userData, layers } = child
+      if (out === Boolean(userData.horsCouche)) continue
+      userData.horsCouche = out
+      if (out) {
+        userData.calque = layers.mask
+        layers.mask = 0
+      } else layers.mask = userData.calque ?? 1
+    }
   }
-  severAt(_key: T.CutKey, _sever: T.SeverPoint, _hit: T.HitRecord | null): void {}
-  amputate(_key: T.LimbKey, _at: { bone: string; t: number }): T.CutPlane | null {
-    return null
+
+  // -------------------------------------------------------------------------------------------- blood
+
+  /** Moves the blood's clock on; what runs out drips, or goes straight to the ground. */
+  private stepBlood(seconds: number, carry = true): void {
+    const { blood, reactor, pools } = this
+    if (!blood?.sources.length || !(seconds > 0)) return
+    if (reactor?.dead && !blood.dead) blood.stop()
+    blood.update(seconds)
+    for (const source of blood.sources) {
+      if (!(source.pending > 0)) continue
+      if (carry && source.drips && this.drips.includes(source.drips)) source.drips.carry(source.pending)
+      else {
+        const from = source.at()
+        if (from) pools.pour(from.x, from.z, source.pending, groundHeight(from.x, from.z, from.y))
+      }
+      source.pending = 0
+    }
   }
-  addHoles(_holes: T.Hole[]): void {}
-  closeHoles(_holes: T.Hole[]): void {}
-  showLimbs(): void {}
-  setWall(_on: boolean): void {}
-  bleed(_seconds: number): object | null {
-    return null
+
+  /** What the loss does to the body. */
+  private applyBlood(step: number, smooth = true): void {
+    const { blood, reactor } = this
+    if (!blood || !reactor) return
+    this.pallor.value = blood.lost > 0 ? blood.pallor : 0
+    this.cadence = blood.cadence
+    if (reactor.dead) return
+    if (blood.dead) {
+      this.limbs?.bleedOut(blood.pump < 0.5 ? 'cœur' : 'hémorragie')
+      reactor.expire()
+      this.showLimbs()
+      return
+    }
+    if (blood.down && reactor.state === 'up') reactor.fall({ strength: 0.4 })
+    const change = blood.vigor - reactor.vigor
+    const most = blood.faint || !smooth ? Infinity : 0.5 * step
+    reactor.vigor += clamp(change, -most, most)
   }
+
+  bleed(seconds: number): object | null {
+    this.sync()
+    const { blood } = this
+    for (let left = seconds; left > 0 && blood?.sources.length && !blood.dead; left--) {
+      this.stepBlood(Math.min(1, left), false)
+      this.applyBlood(1, false)
+    }
+    this.showLimbs()
+    return blood?.debug() ?? null
+  }
+
+  time(seconds: number): number {
+    if (this.clockT === null || seconds < this.clockT) this.warped = seconds
+    else this.warped += (seconds - this.clockT) * this.cadence
+    this.clockT = seconds
+    return this.warped
+  }
+
+  gait(clip: string, time = 0): string {
+    const { reactor } = this
+    if (!reactor || reactor.dead || reactor.down) return clip
+    this.gaits ??= new InjuredGait()
+    return this.gaits.pick(clip, reactor.perm, time)
+  }
+
+  // ------------------------------------------------------------------------------------------ overlay
+
+  private refreshStatus(step: number): void {
+    const { reactor, blood } = this
+    const key = reactor
+      ? [reactor.state, reactor.arms.L, reactor.arms.R, blood?.level, reactor.vigor <= WEAK].join()
+      : ''
+    this.statusT += step
+    const bleeding = this.enabled && blood?.sources.length && this.statusT > STATUS_EVERY
+    if (key === this.stateKey && !bleeding) return
+    this.stateKey = key
+    this.statusT = 0
+    this.showLimbs()
+  }
+
+  showLimbs(): void {
+    const { limbs, blood, damage, reactor, status } = this
+    const report = limbs?.last ?? null
+    const down = Boolean(report?.down || reactor?.down)
+    const rows = (report && limbs?.rows({ ...report, down }, this.crawlText())) || []
+    if (rows.length && blood?.sources.length) {
+      const kind = blood.level >= 3 ? 'blood grave' : 'blood'
+      rows.splice(-Object.keys(report!.limbs).length, 0, { text: blood.text, kind })
+    }
+    status.hidden = !(this.enabled && rows.length && damage?.holes.length)
+    if (status.hidden) return
+    status.replaceChildren(
+      ...rows.map(({ text, kind }) => {
+        const row = document.createElement('div')
+        row.className = kind
+        row.textContent = text
+        return row
+      }),
+    )
+  }
+
+  private crawlText(): string {
+    const { reactor, blood } = this
+    if (!reactor) return ''
+    if (reactor.state !== 'crawl') return reactor.down && blood?.faint ? 'inconscient' : ''
+    if (blood?.faint) return 'inconscient'
+    if (!reactor.arms.L && !reactor.arms.R) return 'ne peut plus ramper'
+    if (reactor.vigor <= WEAK) return 'trop faible pour ramper'
+    return blood && blood.level >= 2 ? 'rampe, affaibli' : 'rampe'
+  }
+
+  // ----------------------------------------------------------------------------------------- settings
 
   setEnabled(on: boolean): void {
     this.enabled = Boolean(on)
@@ -203,16 +403,14 @@ export class ShootMode implements T.ShootMode {
     this.bleedSpeed = BLEED_SPEEDS.find(s => s === Number(speed)) ?? 5
   }
 
-  time(seconds: number): number {
-    if (this.clockT === null || seconds < this.clockT) this.warped = seconds
-    else this.warped += (seconds - this.clockT) * this.cadence
-    this.clockT = seconds
-    return this.warped
+  setWall(on: boolean): void {
+    const { wall, spatter, vp } = this
+    if (!wall || wall.on === Boolean(on)) return
+    if (wall.on) spatter?.removeOn(wall.mesh)
+    wall.set(on, vp.camera, this.char ?? this.getCharacter())
   }
 
-  gait(clip: string, _time = 0): string {
-    return clip
-  }
+  // ----------------------------------------------------------------------------------------- disposal
 
   disposeInterior(): void {
     for (const part of this.interior) {
@@ -225,13 +423,29 @@ export class ShootMode implements T.ShootMode {
   dispose(): void {
     if (this.disposed) return
     this.disposed = true
+    this.pendingSync = null
     this.amputations = []
     this.clearMarks()
+    this.damage?.dispose()
+    this.damage = null
     this.disposeInterior()
+    this.wall?.dispose()
+    this.spatter?.dispose()
     this.group.removeFromParent()
     this.status.remove()
     this.vp.container.removeEventListener('pointerdown', this.onDown, true)
-    this.char = null
+    this.char = this.reactor = this.limbs = this.blood = null
     this.getCharacter = () => null
   }
+}
+
+type Drawn = Mesh & { count?: number }
+
+const isDrawn = (child: Object3D): child is Drawn =>
+  'isMesh' in child || 'isPoints' in child || 'isLine' in child
+
+function isEmpty({ count, geometry }: Drawn): boolean {
+  if (count !== undefined) return count <= 0
+  const { index, attributes, drawRange } = geometry
+  return Math.min(drawRange.count, (index ?? attributes.position)?.count ?? 0) <= 0
 }

@@ -1,8 +1,9 @@
 // How the skin of a body hangs on its bones: asked by shots, marks, cuts and blood.
-import { type BufferGeometry, Matrix4 } from 'three'
+import { type BufferGeometry, Matrix4, Vector3 } from 'three'
 import type { Character } from '../characters/types'
 
 const _inverse = new Matrix4()
+const _world = new Matrix4()
 
 /** Takes a point of bind space that hangs on one bone to where it is now, in the frame of the body's mesh. */
 export function boneSkinMatrix({ mesh, skeleton }: Character, bone: number, out = new Matrix4()): Matrix4 {
@@ -15,6 +16,33 @@ export function boneSkinMatrix({ mesh, skeleton }: Character, bone: number, out 
 /** The same the other way: from the posed body back into bind space. */
 export function boneUnskinMatrix(character: Character, bone: number, out = new Matrix4()): Matrix4 {
   return out.copy(boneSkinMatrix(character, bone, _inverse)).invert()
+}
+
+/** From bind space into the world. */
+function boneWorldMatrix(character: Character, bone: number): Matrix4 {
+  return boneSkinMatrix(character, bone, _world).premultiply(character.mesh.matrixWorld)
+}
+
+/** Keeps telling where a point of bind space is in the world, as long as the body `isThere`. */
+export function pointOn(
+  character: Character,
+  bone: number,
+  p: Vector3,
+  isThere: () => boolean,
+): () => Vector3 | null {
+  const now = new Vector3()
+  return () => (isThere() ? now.copy(p).applyMatrix4(boneWorldMatrix(character, bone)) : null)
+}
+
+/** The same for a direction. */
+export function directionOn(
+  character: Character,
+  bone: number,
+  dir: Vector3,
+  isThere: () => boolean,
+): () => Vector3 | null {
+  const now = new Vector3()
+  return () => (isThere() ? now.copy(dir).transformDirection(boneWorldMatrix(character, bone)) : null)
 }
 
 /** The bone that holds most of a triangle, given its three vertices; the first met wins a tie. */

@@ -97,6 +97,10 @@ export interface HolePrism {
   /** Caches of `HoleDamage` and of the prism functions. */
   cells?: WallCell[]
   wallMask?: boolean[]
+  /** The bones whose flesh the channel may cut, a bit for each; those of `bones` when missing. */
+  reaches?: number
+  /** The bones that move the skin at each corner of the entry and of the exit, with their shares. */
+  mouths?: [entry: [bone: number, share: number][][], exit: [bone: number, share: number][][]]
   /** A blind channel's end lies outside the body: it has no bottom. */
   bottomless?: boolean
   _sph?: [x: number, y: number, z: number, radius: number]
@@ -746,7 +750,7 @@ export interface Amputation {
 
 /** One volley of pellets while it is fired. */
 export interface Volley {
-  geo: BufferGeometry
+  /** The body as it stood when the first pellet came. */
   proxy: Mesh
   holes: Hole[]
   shots: Required<HitRecord>[]
@@ -815,6 +819,11 @@ export interface ShootMode {
   update(step: number): void
   disposeInterior(): void
   dispose(): void
+
+  /** Work for later frames, a few milliseconds in each; and for the very next one, whatever it takes. */
+  defer(task: () => void): void
+  deferNow(task: () => void): void
+  newDamage(character: Character): HoleDamage
 
   // Lasting state.
   clearMarks(): void

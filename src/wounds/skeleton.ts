@@ -1,0 +1,133 @@
+// The bones inside a body that can be hurt: laid out once for each character, drawn as one mesh that channels
+// cut, and asked where bone is and where organs may lie.
+import {
+  Box3,
+  type BufferGeometry,
+  Color,
+  DoubleSide,
+  MeshLambertMaterial,
+  SkinnedMesh,
+  type Vector3,
+} from 'three'
+import { BONE_INDEX } from '../characters/rig'
+import type { Character } from '../characters/types'
+import { addPatch } from '../shared/patch'
+import { type BoneTube, fitTube, skeletonGeometry, tubeSolidContains } from './bone-tube'
+import { type BodyCavities, layoutCavities } from './cavities'
+import { Layout } from './layout'
+import { layoutArms, layoutLegs } from './layout-limbs'
+import {
+  finishSkull,
+  layoutHead,
+  layoutPelvis,
+  layoutRibs,
+  layoutShoulders,
+  layoutSpine,
+} from './layout-trunk'
+import { CHANNEL_RADIUS } from './measures'
+import { holePrism } from './prism'
+import { bodyShells, type SkinOwner } from './skin-depth'
+import type { HolePrism, InteriorPart, Steps } from './types'
+
+/** The marrow side, seen where a bone is broken. */
+const BONE_BACK_COLOR = '#b8705e'
+/** Fitting a tube costs thousands of questions to the skin: so many before the owner may go on. */
+const TUBES_A_STEP = 24
+const TORSO_BONES = new Set(['spine', 'breast.L', 'breast.R'].map(bone => BONE_INDEX[bone]!))
+
+export interface SkeletonLayout {
+  /** In the order in which they were laid out; the skull's hollow is last. */
+  tubes: BoneTube[]
+  cavities: BodyCavities
+}
+
+type SkeletonOwner = SkinOwner & Pick<Character, 'spec'>
+
+const _layouts = new WeakMap<SkeletonOwner, SkeletonLayout>()
+
+export function* skeletonLayout(character: SkeletonOwner): Steps<SkeletonLayout> {
+  const known = _layouts.get(character)
+  if (known) return known
+  const { rig, spec } = character
+  const s = rig.H / 1.78
+  const layout = new Layout(rig.J, bodyShells(character), s, s * (1 - 0.07 * spec.body.sex))
+  yield
+  const skull = layoutHead(layout)
+  yield
+  const spine = layoutSpine(layout, skull)
+  yield
+  const cage = layoutRibs(layout, spine)
+  yield
+  layoutShoulders(layout, spine, cage)
+  yield
+  layoutPelvis(layout, spine)
+  yield
+  layoutArms(layout, character)
+  yield
+  layoutLegs(layout, character)
+  yield
+  for (const [i, tube] of layout.tubes.entries()) {
+    fitTube(tube)
+    if (i % TUBES_A_STEP === TUBES_A_STEP - 1) yield
+  }
+  const hollow = finishSkull(layout, skull)
+  yield
+  const cavities = yield* layoutCavities(layout, hollow, spine, cage)
+  const result = { tubes: layout.tubes, cavities }
+  _layouts.set(character, result)
+  return result
+}
+
+/** All at once when the layout isn't there yet. */
+export function skeletonCavities(character: SkeletonOwner): BodyCavities {
+  const steps = skeletonLayout(character)
+  let step = steps.next()
+  while (!step.done) step = steps.next()
+  return step.value.cavities
+}
+
+/** An interior builder: the damage model runs it slice by slice. */
+export function* buildSkeletonInterior(character: Character): Steps<InteriorPart[]> {
+  const { tubes } = yield* skeletonLayout(character)
+  yield
+  const built = skeletonGeometry(tubes)
+  const mesh = new SkinnedMesh<BufferGeometry, MeshLambertMaterial>(built, boneMaterial())
+  mesh.name = 'squelette'
+  mesh.frustumCulled = false
+  mesh.userData.triangles = built.attributes.position!.count / 3
+  mesh.bind(character.skeleton, character.mesh.bindMatrix)
+
+  const solid = tubes.filter(tube => !tube.inv)
+  const box = solid.reduce((all, tube) => all.union(tube.box), new Box3())
+  const inside = (p: Vector3) => box.containsPoint(p) && solid.some(tube => tubeSolidContains(tube, p, 0.004))
+  const dispose = () => {
+    if (mesh.geometry !== built) mesh.geometry.dispose()
+    built.dispose()
+  }
+  return [{ name: 'squelette', mesh, inside, cutPrisms: skeletonCutPrism, dispose }]
+}
+
+/** Only the largest calibre breaks what holds the trunk, and then less than it tears the flesh. */
+export function skeletonCutPrism(prism: HolePrism): HolePrism | null {
+  const { hole, bones } = prism
+  if (!bones.some(bone => TORSO_BONES.has(bone))) return prism
+  if (hole.bridge || hole.r / CHANNEL_RADIUS < 3.5) return null
+  return holePrism({ ...hole, r: 0.3 * hole.r, rOut: 0.3 * (hole.rOut ?? hole.r) })
+}
+
+let _os: MeshLambertMaterial | null = null
+
+/** One for every skeleton. */
+export function boneMaterial(): MeshLambertMaterial {
+  const { r, g, b } = new Color(BONE_BACK_COLOR)
+  _os ??= addPatch(new MeshLambertMaterial({ name: 'os', vertexColors: true, side: DoubleSide }), {
+    name: 'os',
+    fragment: {
+      after: {
+        color_fragment: `if (!gl_FrontFacing) diffuseColor.rgb = vec3(${[r, g, b].map(x => x.toFixed(5)).join(', ')});`,
+        emissivemap_fragment: 'if (!gl_FrontFacing) totalEmissiveRadiance += vec3(0.07, 0.025, 0.018);',
+      },
+    },
+  })
+  return _os
+}
