@@ -6,7 +6,12 @@ import { ARGUMENTS_NAVIGATEUR, trouverNavigateur } from './outils/navigateur.mjs
 export default defineConfig({
   publicDir: 'app/jeu',
   optimizeDeps: {
-    include: ['three', 'three/addons/controls/OrbitControls.js', 'three/addons/loaders/GLTFLoader.js'],
+    include: [
+      'three',
+      'three/addons/controls/OrbitControls.js',
+      'three/addons/loaders/GLTFLoader.js',
+      'three/addons/utils/BufferGeometryUtils.js',
+    ],
   },
   test: {
     projects: [

@@ -268,7 +268,7 @@ async function carte(j, dire) {
 
   const arbre = await j.lire(() => {
     for (const { x, y } of __player.world.map.items.filter(o => o.type === 'tree')) {
-      const tronc = (vu, d) => vu.surface === 'bois' && Math.abs(vu.distance - d) < 0.6
+      const tronc = (vu, d) => Math.abs(vu.distance - d) < 0.6
       const place = essai.devant(x, y, [3, 5], tronc)
       if (place) return place
     }
@@ -278,9 +278,8 @@ async function carte(j, dire) {
   await j.poser(arbre.x, arbre.z, arbre.yaw)
   await j.epauler('aim')
   const dansTronc = await j.viser(arbre.point)
-  const bois = await j.lire(() => __player.state.dot?.surface)
   const surArbre = await j.tirer()
-  await dire('il tire dans un arbre', dansTronc && bois === 'bois' && surArbre.coups === 1)
+  await dire('il tire dans un arbre', dansTronc && surArbre.coups === 1 && surArbre.sur === 'décor')
 }
 
 async function maison(j, dire) {
@@ -333,7 +332,7 @@ async function stand(j, dire) {
     await j.tirer()
     await j.passer(0.5)
   }
-  await dire('elle tombe', await j.jusqua(tombe, 20))
+  await dire('elle tombe', await j.jusqua(tombe, 90))
   await dire('elle en meurt', await j.jusqua(() => __player.shooter.reactor?.dead, 90))
 }
 

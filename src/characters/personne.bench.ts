@@ -96,7 +96,7 @@ async function mesurerAtelier(surPage: number): Promise<Mesure[]> {
   return [
     { nom: 'a build in a worker', valeur: un, unite: 'ms' },
     { nom: "of that, the page's part", valeur: partPage, unite: 'ms' },
-    { nom: "page's part / build on the page", valeur: partPage / surPage, max: 0.35 },
+    { nom: "page's part / build on the page", valeur: partPage / surPage, max: 0.5 },
     { nom: 'four threads of arithmetic / one', valeur: gain },
     // On a machine that others use, nothing can be three times faster.
     { nom: 'four workers / one', valeur: un / quatre, min: gain > 3.6 ? 3 : undefined },

@@ -41,6 +41,8 @@ export const EXPLORE = {
 }
 
 const NEAR = 0.05
+/** Through the scope nothing is seen of the gun that lies before the eye, up to its muzzle. */
+const PAST_MUZZLE = 0.97
 const BOB = { up: 0.022, side: 0.011, roll: 0.0035, pitch: 0.0025 }
 /** Seconds after a look by hand when the orbit swings back behind him: standing, and walking about straight on. */
 const LOOKED = { still: 2.5, moving: 1.5, within: 0.8, rate: 1.6 }
@@ -209,9 +211,8 @@ export class Cameras implements Api {
     const pivot = turned(_pivot.copy(EDGE_PITCH.pivot), camYaw).add(state.dada!.root.position)
     const axis = _side.set(Math.cos(camYaw), 0, -Math.sin(camYaw))
     ahead(camera, 5, _look)
-    for (const point of [camera.position, _look]) {
-      point.sub(pivot).applyAxisAngle(axis, -state.pitch).add(pivot)
-    }
+    camera.position.sub(pivot).applyAxisAngle(axis, -state.pitch).add(pivot)
+    _look.sub(pivot).applyAxisAngle(axis, -state.pitch).add(pivot)
     this.stayAbove(EDGE_PITCH.floor)
     camera.lookAt(_look)
   }
@@ -323,7 +324,10 @@ export class Cameras implements Api {
     aimCamera.quaternion.copy(camera.quaternion)
     aimCamera.projectionMatrix.copy(camera.projectionMatrix)
     aimCamera.projectionMatrixInverse.copy(camera.projectionMatrixInverse)
-    Object.assign(aimCamera, { fov: camera.fov, near: camera.near, far: camera.far, aspect: camera.aspect })
+    aimCamera.fov = camera.fov
+    aimCamera.near = camera.near
+    aimCamera.far = camera.far
+    aimCamera.aspect = camera.aspect
   }
 
   private lookThroughScope(): void {
@@ -340,7 +344,7 @@ export class Cameras implements Api {
     gun.world(eyepiece, _pos).addScaledVector(gun.axis(_v), -scope.back)
     camera.position.lerp(_pos, s)
     camera.lookAt(_look)
-    setLens(camera, lerp(camera.fov, scope.fov, s), camera.near)
+    setLens(camera, lerp(camera.fov, scope.fov, s), lerp(camera.near, PAST_MUZZLE, s))
   }
 }
 

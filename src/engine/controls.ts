@@ -1,11 +1,11 @@
 // The player's keyboard and mouse: what they press, where they point, and what that makes Dada do. The gamepad and
 // touch controllers write the same state.
-import { Plane, Raycaster, Vector2, Vector3 } from 'three'
+import { Plane, type Ray, Raycaster, Vector2, Vector3 } from 'three'
 import { angleDelta, clamp } from '../shared/maths'
 import { CALIBRES } from '../wounds/measures'
 import { EXPLORE } from './cameras'
 import { TARGET_DISTANCE } from './range'
-import type { Controls as Api, Engine, Gait, HeldKey, Side, WeaponMode } from './types'
+import type { Controls as Api, CastHit, Engine, Gait, HeldKey, Side, WeaponMode } from './types'
 import { Walking } from './walking'
 
 /** By what the key writes, so that QWERTY and AZERTY both work. */
@@ -139,7 +139,7 @@ export class Controls implements Api {
     return ray.at(far, out)
   }
 
-  castAim(...[ray, far = AIM_FAR]: Parameters<Api['castAim']>): ReturnType<Api['castAim']> {
+  castAim(ray: Ray, far = AIM_FAR): CastHit | null {
     return this.engine.targets.cast(ray, far)
   }
 

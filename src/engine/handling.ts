@@ -15,10 +15,11 @@ const toward = (x: number, goal: number, most: number) =>
   x < goal ? Math.min(goal, x + most) : Math.max(goal, x - most)
 
 export function handleWeapon(engine: Engine, step: number, kick: number, turnRate: number | null): void {
-  const { state, weapons, panels } = engine
+  const { state, weapons, panels, moves } = engine
   const { anim } = weapons[state.weapon]
   const goal = state.mode === 'holster' || state.want !== state.weapon ? 0 : 1
-  if (!state.torch?.blocks(goal)) {
+  // A roll or a vault needs the arms: the gun waits where it is on its way.
+  if (!moves.act?.free && !state.torch?.blocks(goal)) {
     const seconds = goal ? (anim?.draw ?? DRAW_TIMES.draw) : (anim?.stow ?? DRAW_TIMES.holster)
     state.draw = toward(state.draw, goal, step / seconds)
   }
@@ -230,8 +231,13 @@ const _inHandP = new Vector3()
 const _inHandQ = new Quaternion()
 const _m = new Matrix4()
 
-/** On the back, or in a hand. With `blend` below 1 the hand still holds it where it grabbed it. */
-export function placeGun({ state }: Engine, key: string, inHand: boolean, blend = 1, hand: Side = 'R'): void {
+/**
+ * On the back, or in a hand. With `blend` below 1 the hand still holds it where it grabbed it. When no hand is
+ * named it is the right one, except for a gun on its way: that stays in the hand that brings it.
+ */
+export function placeGun({ state }: Engine, key: string, inHand: boolean, blend = 1, side?: Side): void {
+  if (inHand && !side && key === state.weapon && state.draw < 1) return
+  const hand = side ?? 'R'
   const { root } = state.guns[key]
   const mount = state.mounts[key]
   const parent = inHand ? state.dada!.bones[`hand.${hand}`] : mount.group

@@ -3,7 +3,8 @@ import { type Object3D, Ray, Vector3 } from 'three'
 import { applyPose } from '../characters/anim'
 import type { Character } from '../characters/types'
 import { angleDelta, damp, ramp as ease } from '../shared/maths'
-import { MONSTER_SENSES, maskLayers, trample, updateCharacterWetness } from './neant'
+import { MONSTER_SENSES, trample, updateCharacterWetness } from './neant'
+import { maskLayers } from './occlusion'
 import type { Engine, Gait, Gun } from './types'
 
 /** Draw progress at which the pistol's laser lights: as the pistol leaves the holster. */

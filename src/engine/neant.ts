@@ -5,7 +5,6 @@ import { type Object3D, Vector3, type WebGLRenderer } from 'three'
 import { applyPose } from '../characters/anim'
 import type { Character } from '../characters/types'
 import type { MapWorld } from '../world/types'
-import type { Viewport } from '../world/viewport'
 import type { ShootMode } from '../wounds/types'
 import type * as T from './types'
 
@@ -231,24 +230,6 @@ class NullLife {
   pose(): void {}
 }
 
-class NullFocusRenderer {
-  hideInDepth: Object3D[] = []
-  eyes = false
-  constructor(readonly vp: Viewport) {}
-  resize(): void {}
-  update(): void {}
-  render(): void {
-    const { renderer, scene, camera } = this.vp
-    renderer.render(scene, camera)
-  }
-}
-
-export function firstPersonHead(_character: Character): T.FirstPersonHead {
-  return { amount: 0, set() {}, eye: (out = new Vector3()) => out }
-}
-export function installOcclusionDither(..._args: unknown[]): void {}
-export function maskLayers(..._args: unknown[]): void {}
-
 class NullImpactDebris {
   fx: Object3D[] = []
   burst(): void {}
@@ -268,7 +249,6 @@ class NullFlashlight {
   }
 }
 export const Life = NullLife as unknown as new (options: T.LifeOptions) => T.Life
-export const FocusRenderer = NullFocusRenderer as unknown as new (vp: Viewport) => T.FocusRenderer
 export const ImpactDebris = NullImpactDebris as unknown as new (
   scene: Object3D,
   ground: (x: number, z: number) => number,
@@ -279,15 +259,3 @@ export const Footprints = NullImpactDebris as unknown as new (
   world: T.WorldRuntime,
   dada: Character,
 ) => T.Footprints
-// asked by the world runtime
-export function installShadowCache(
-  _renderer: WebGLRenderer,
-  _scene: object,
-  _world: MapWorld,
-  _lights: object[],
-): T.ShadowCache | null {
-  return null
-}
-export function assignShadowDepthMaterials(_root: Object3D): number {
-  return 0
-}

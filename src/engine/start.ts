@@ -7,15 +7,8 @@ import { parseCharacterFile } from '../characters/library'
 import { normalizeSpec } from '../characters/spec'
 import { LongGun, Pistol } from './gunfx'
 import { playerFrame } from './loop'
-import {
-  bindReflectionsToggle,
-  Flashlight,
-  Footprints,
-  firstPersonHead,
-  ImpactDebris,
-  installOcclusionDither,
-  People,
-} from './neant'
+import { bindReflectionsToggle, Flashlight, Footprints, ImpactDebris, People } from './neant'
+import { firstPersonHead, installOcclusionDither } from './occlusion'
 import { byId } from './panels'
 import { DADA_BUILD } from './range'
 import type { Engine, LongGun as LongGunApi, WeaponRow, WorldRuntime } from './types'

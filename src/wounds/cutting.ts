@@ -130,6 +130,7 @@ function assembleGeometry(
   kept: ArrayLike<number>,
   keptCount: number,
   pieces: TypedArray[][],
+  spare: BufferGeometry | null = null,
 ): BufferGeometry {
   const runs: [first: number, end: number][] = []
   for (let i = 0; i < keptCount; i++) {
@@ -142,7 +143,7 @@ function assembleGeometry(
   for (const [i, { name, size, ctor, normalized }] of layout.entries.entries()) {
     const from = flat[i]!
     const length = pieces.reduce((sum, piece) => sum + piece[i]!.length, keptCount * 3 * size)
-    const out = new ctor(length) as Float32Array
+    const out = arrayFrom(spare?.attributes[name], ctor, length) as Float32Array
     let at = 0
     const append = (values: TypedArray) => {
       out.set(values as Float32Array, at)
@@ -153,6 +154,18 @@ function assembleGeometry(
     geometry.setAttribute(name, new BufferAttribute(out, size, normalized))
   }
   return geometry
+}
+
+/** Writes over an array that is no longer needed, when it is long enough: fresh memory costs more than the copy. */
+function arrayFrom(
+  old: BufferGeometry['attributes'][string] | undefined,
+  ctor: VertexLayout['entries'][number]['ctor'],
+  length: number,
+): TypedArray {
+  const bytes = length * ctor.BYTES_PER_ELEMENT
+  const room = old?.array.buffer
+  if (room && room.byteLength >= bytes) return new ctor(room, 0, length)
+  return old ? new ctor(new ArrayBuffer(Math.ceil((bytes * 1.2) / 8) * 8), 0, length) : new ctor(length)
 }
 
 // ------------------------------------------------------------------------------------------- channels
@@ -319,13 +332,15 @@ export interface CutOptions {
   changed?: HolePrism[] | null
   /** `INTERIOR_CELL` for what lies inside the body. */
   cell?: number
+  /** A geometry that nobody reads any more; its memory is used again. */
+  spare?: BufferGeometry | null
 }
 
 /** Takes the channels out of a mesh. */
 export function cutByPrisms(
   geometry: BufferGeometry,
   prisms: HolePrism[],
-  { cache, changed, cell = 1 }: CutOptions = {},
+  { cache, changed, cell = 1, spare }: CutOptions = {},
 ): BufferGeometry {
   const layout = vertexLayout(geometry)
   const table = triangleTable(geometry)
@@ -346,7 +361,7 @@ export function cutByPrisms(
     if (result) pieces.push(result)
     else kept[keptCount++] = e
   }
-  const cut = assembleGeometry(geometry, layout, kept, keptCount, pieces)
+  const cut = assembleGeometry(geometry, layout, kept, keptCount, pieces, spare)
   // What is left of a mesh still fits into the sphere round all of it.
   if (!geometry.boundingSphere) geometry.computeBoundingSphere()
   cut.boundingSphere = geometry.boundingSphere!.clone()

@@ -5,7 +5,7 @@ import {
   BufferGeometry,
   type Group,
   type Material,
-  type Matrix4,
+  Matrix4,
   SkinnedMesh,
   Vector3,
 } from 'three'
@@ -45,6 +45,7 @@ const _t = new Vector3()
 const _b = new Vector3()
 const _n = new Vector3()
 const _p = new Vector3()
+const _back = new Matrix4()
 
 /**
  * Lays a material on the posed skin inside a box; null where there is no skin that faces it. Centre, normal and
@@ -64,24 +65,23 @@ export function projectDecal(
   _n.copy(normal).normalize()
   _t.copy(tangent)
   _b.crossVectors(_n, _t)
-  const placed = new PlacedVertices(source, skinMatrices(mesh), centre)
+  const matrices = skinMatrices(mesh)
+  const near = nearTriangles(source, matrices, centre, box)
+  const place = (vertex: number, ...shares: [number, number, number]): Corner => {
+    _p.fromBufferAttribute(source.attributes.position!, vertex)
+    _p.applyMatrix4(vertexMatrix(source, vertex, matrices)).sub(centre)
+    return [_t.dot(_p), _b.dot(_p), _n.dot(_p), ...shares]
+  }
   const cut = new DecalGeometry(source, box)
-  const { index, count, bones: boneOf } = triangleTable(source)
-  for (let e = 0; e < count; e++) {
+  const { index, bones: boneOf } = triangleTable(source)
+  for (const e of near) {
     if (bones && !bones.has(boneOf[e]!)) continue
-    const a = index ? index[e * 3]! : e * 3
-    const b = index ? index[e * 3 + 1]! : a + 1
-    const c = index ? index[e * 3 + 2]! : a + 2
-    const [i, j, k] = [placed.at(a), placed.at(b), placed.at(c)]
-    const { xyz } = placed
-    if (misses(xyz, i, j, k, box) || facing(xyz, i, j, k) < minFacing) continue
-    const corner = (from: number, ...shares: [number, number, number]): Corner => [
-      xyz[from]!,
-      xyz[from + 1]!,
-      xyz[from + 2]!,
-      ...shares,
-    ]
-    const polygon = clip([corner(i, 1, 0, 0), corner(j, 0, 1, 0), corner(k, 0, 0, 1)], box)
+    const [a, b, c] = index
+      ? [index[e * 3]!, index[e * 3 + 1]!, index[e * 3 + 2]!]
+      : [e * 3, e * 3 + 1, e * 3 + 2]
+    const triangle = [place(a, 1, 0, 0), place(b, 0, 1, 0), place(c, 0, 0, 1)]
+    if (misses(triangle, box) || facing(triangle) < minFacing) continue
+    const polygon = clip(triangle, box)
     if (polygon.length >= 3) cut.add(polygon, a, b, c)
   }
   const geometry = cut.build()
@@ -94,50 +94,45 @@ export function projectDecal(
   return decal
 }
 
-/** Vertices in the frame of the decal, each worked out when it is first asked for. */
-class PlacedVertices {
-  readonly xyz: Float32Array
-  private readonly known: Uint8Array
+/** At a joint, a triangle lies at most this far from where its main bone alone would put it. */
+const BLEND = 0.06
 
-  constructor(
-    private readonly source: BufferGeometry,
-    private readonly bones: Matrix4[],
-    private readonly centre: Vector3,
-  ) {
-    const { count } = source.attributes.position!
-    this.xyz = new Float32Array(count * 3)
-    this.known = new Uint8Array(count)
+/** The triangles that a box round a point of the posed body may touch, found without posing any. */
+function nearTriangles(
+  source: BufferGeometry,
+  matrices: Matrix4[],
+  centre: Vector3,
+  box: DecalBox,
+): number[] {
+  const reach = Math.hypot(...box.map(([min, max]) => Math.max(-min, max))) + BLEND
+  // The point as each bone sees it.
+  const seen = matrices.flatMap(matrix => _p.copy(centre).applyMatrix4(_back.copy(matrix).invert()).toArray())
+  const { count, spheres, bones } = triangleTable(source)
+  const near: number[] = []
+  for (let e = 0; e < count; e++) {
+    const from = Math.max(0, bones[e]!) * 3
+    const x = spheres[e * 4]! - seen[from]!
+    const y = spheres[e * 4 + 1]! - seen[from + 1]!
+    const z = spheres[e * 4 + 2]! - seen[from + 2]!
+    const limit = reach + spheres[e * 4 + 3]!
+    if (x * x + y * y + z * z < limit * limit) near.push(e)
   }
-
-  /** Where in `xyz` the vertex stands. */
-  at(vertex: number): number {
-    const to = vertex * 3
-    if (this.known[vertex]) return to
-    this.known[vertex] = 1
-    _p.fromBufferAttribute(this.source.attributes.position!, vertex)
-    _p.applyMatrix4(vertexMatrix(this.source, vertex, this.bones)).sub(this.centre)
-    this.xyz[to] = _t.dot(_p)
-    this.xyz[to + 1] = _b.dot(_p)
-    this.xyz[to + 2] = _n.dot(_p)
-    return to
-  }
+  return near
 }
 
-function misses(xyz: Float32Array, i: number, j: number, k: number, box: DecalBox): boolean {
+function misses([a, b, c]: Corner[], box: DecalBox): boolean {
   for (let axis = 0; axis < 3; axis++) {
     const [min, max] = box[axis]!
-    const x = xyz[i + axis]!
-    const y = xyz[j + axis]!
-    const z = xyz[k + axis]!
+    const [x, y, z] = [a![axis]!, b![axis]!, c![axis]!]
     if ((x > max && y > max && z > max) || (x < min && y < min && z < min)) return true
   }
   return false
 }
 
 /** How much a triangle faces along the decal's third axis; −1 without an area. */
-function facing(xyz: Float32Array, i: number, j: number, k: number): number {
-  const [ax, ay, az] = [xyz[j]! - xyz[i]!, xyz[j + 1]! - xyz[i + 1]!, xyz[j + 2]! - xyz[i + 2]!]
-  const [bx, by, bz] = [xyz[k]! - xyz[i]!, xyz[k + 1]! - xyz[i + 1]!, xyz[k + 2]! - xyz[i + 2]!]
+function facing([a, b, c]: Corner[]): number {
+  const [ax, ay, az] = [b![0] - a![0], b![1] - a![1], b![2] - a![2]]
+  const [bx, by, bz] = [c![0] - a![0], c![1] - a![1], c![2] - a![2]]
   const nz = ax * by - ay * bx
   const length = Math.hypot(ay * bz - az * by, az * bx - ax * bz, nz)
   return length > 1e-12 ? nz / length : -1
@@ -201,6 +196,14 @@ class DecalGeometry {
 
   private hang(shares: number[], corners: number[]): void {
     const { skinIndex, skinWeight } = this.source.attributes
+    const whole = corners[shares.indexOf(1)]
+    if (whole !== undefined) {
+      for (let e = 0; e < 4; e++) {
+        this.skinIndex.push(skinIndex!.getComponent(whole, e))
+        this.skinWeight.push(skinWeight!.getComponent(whole, e))
+      }
+      return
+    }
     const weights = new Map<number, number>()
     for (const [i, share] of shares.entries())
       for (let e = 0; e < 4; e++) {

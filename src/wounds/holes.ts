@@ -55,6 +55,8 @@ export class HoleDamage implements T.HoleDamage {
   deferInteriors = false
   pending: T.HolePrism[] | null = null
   pendingAll = false
+  /** The skin that was shown before this one. The shot that replaced it may still read it; the next one won't. */
+  private spare: BufferGeometry | null = null
 
   constructor(
     readonly c: Character,
@@ -75,7 +77,7 @@ export class HoleDamage implements T.HoleDamage {
 
   /** Builds ahead of the first shot what it would wait for. */
   prepare(): void {
-    triangleTable(this.src)
+    skinByBone(this.src)
     for (const { src } of this.interiors) if (src) triangleTable(src)
   }
 
@@ -152,8 +154,9 @@ export class HoleDamage implements T.HoleDamage {
 
   /** Cuts the body anew from its intact skin, then the walls; the interiors now or with the next flush. */
   rebuild(skinChanged = this.changed): void {
-    const { src, cache, changed, prisms, walls } = this
-    const cut = cutByPrisms(src, prisms, { cache, changed: skinChanged })
+    const { src, cache, changed, prisms, walls, spare } = this
+    this.spare = null
+    const cut = cutByPrisms(src, prisms, { cache, changed: skinChanged, spare })
     this.showBody(this.dropRemoved(this.clipCuts(cut, src)))
     this.c.mesh.userData.damaged = true
     replace(walls, this.clipCuts(holeWalls(prisms)))
@@ -164,6 +167,8 @@ export class HoleDamage implements T.HoleDamage {
   }
 
   private showBody(geometry: BufferGeometry): void {
+    const old = this.c.mesh.geometry
+    if (old !== this.src && old !== geometry) this.spare = old
     replace(this.c.mesh, geometry, this.src)
     this.lining.geometry = geometry
     this.lining.visible = geometry !== this.src
@@ -343,35 +348,19 @@ export class HoleDamage implements T.HoleDamage {
 
   /** The intact skin that hangs on a bone. */
   trisOf(bone: number): SkinTriangle[] {
-    this.boneTris ??= this.sortSkin()
+    this.boneTris ??= this.removed.length ? this.worn() : skinByBone(this.src)
     return this.boneTris.get(bone) ?? []
   }
 
-  private sortSkin(): Map<number, SkinTriangle[]> {
+  /** Without what was torn off. */
+  private worn(): Map<number, SkinTriangle[]> {
     const { src, removed } = this
-    const { index, count, hangs } = triangleTable(src)
-    const { position, normal, uv } = src.attributes
-    const sorted = new Map<number, SkinTriangle[]>()
-    for (let e = 0; e < count; e++) {
-      const corners = [0, 1, 2].map(k => (index ? index[e * 3 + k]! : e * 3 + k)) as SkinTriangle['v']
-      if (removed.length && uv) {
-        const [u, v] = [0, 0].map((_, i) => corners.reduce((sum, c) => sum + uv.getComponent(c, i), 0) / 3)
-        if (inRects(removed, u!, v!)) continue
-      }
-      const P = corners.map(c => new Vector3().fromBufferAttribute(position!, c)) as SkinTriangle['P']
-      const N = new Vector3()
-      for (const c of corners) N.add(_closest.fromBufferAttribute(normal!, c))
-      const c = new Vector3().add(P[0]).add(P[1]).add(P[2]).divideScalar(3)
-      const r = Math.max(...P.map(p => p.distanceTo(c)))
-      const triangle = { v: corners, P, N: N.normalize(), c, r }
-      for (let bone = 0; bone < this.c.skeleton.bones.length; bone++) {
-        if (!(hangs[e]! & (1 << bone))) continue
-        const list = sorted.get(bone)
-        if (list) list.push(triangle)
-        else sorted.set(bone, [triangle])
-      }
-    }
-    return sorted
+    const { uv } = src.attributes
+    if (!uv) return skinByBone(src)
+    const mean = ({ v }: SkinTriangle, axis: number) =>
+      v.reduce((sum, corner) => sum + uv.getComponent(corner, axis), 0) / 3
+    const isWorn = (triangle: SkinTriangle) => !inRects(removed, mean(triangle, 0), mean(triangle, 1))
+    return new Map([...skinByBone(src)].map(([bone, list]) => [bone, list.filter(isWorn)]))
   }
 
   // ----------------------------------------------------------------------------------------- measures
@@ -409,6 +398,33 @@ export class HoleDamage implements T.HoleDamage {
     this.walls.removeFromParent()
     this.walls.geometry.dispose()
   }
+}
+
+const _skins = new WeakMap<BufferGeometry, Map<number, SkinTriangle[]>>()
+
+/** The triangles that hang on each bone; worked out once for each body. */
+function skinByBone(src: BufferGeometry): Map<number, SkinTriangle[]> {
+  const known = _skins.get(src)
+  if (known) return known
+  const { index, count, hangs, spheres } = triangleTable(src)
+  const { position, normal } = src.attributes
+  const sorted = new Map<number, SkinTriangle[]>()
+  for (let e = 0; e < count; e++) {
+    const v = [0, 1, 2].map(k => (index ? index[e * 3 + k]! : e * 3 + k)) as SkinTriangle['v']
+    const P = v.map(corner => new Vector3().fromBufferAttribute(position!, corner)) as SkinTriangle['P']
+    const N = new Vector3()
+    for (const corner of v) N.add(_closest.fromBufferAttribute(normal!, corner))
+    const c = new Vector3().fromArray(spheres, e * 4)
+    const triangle = { v, P, N: N.normalize(), c, r: spheres[e * 4 + 3]! }
+    for (let bone = 0; hangs[e]! >>> bone; bone++) {
+      if (!(hangs[e]! & (1 << bone))) continue
+      const list = sorted.get(bone)
+      if (list) list.push(triangle)
+      else sorted.set(bone, [triangle])
+    }
+  }
+  _skins.set(src, sorted)
+  return sorted
 }
 
 /** Shows another geometry and disposes of the last one, unless it is among those to keep. */

@@ -178,18 +178,17 @@ function layoutHand(layout: Layout, owner: SkinOwner, side: Side, sign: number):
   const most = score(extreme(handSkin, score))
   const thumb = handSkin.filter(p => score(p) > 0.6 * most && p.t > 0.05)
   if (thumb.length <= 2) return
+  // From the root of the hand to the tip of the thumb: between them it is flesh all the way.
   const high = extreme(thumb, p => p.t).t
-  const low = extreme(thumb, p => -p.t).t
-  const half = (low + high) / 2
-  const ball = mean(thumb.filter(p => p.t <= half))
-  const tip = mean(thumb.filter(p => p.t >= half))
-  const line = [
-    at(low + 0.01, ball.x, ball.y),
-    at(half, (ball.x + tip.x) / 2, (ball.y + tip.y) / 2),
-    at(high - 0.05, tip.x, tip.y),
-  ]
-  const flesh = new SkinDepthMap(shells.tris([hand]), line[0]!, line[2]!)
+  const half = (high + extreme(thumb, p => -p.t).t) / 2
+  const ball = mean(thumb.filter(p => p.t >= half))
+  const root = at(0.2, wrist.x, wrist.y)
+  const tip = at(high - 0.05, ball.x, ball.y)
+  const flesh = new SkinDepthMap(shells.tris([hand]), root, tip)
+  const line = [0.35, 0.7, 1].map(f => mix(root, tip, f))
   for (const p of line) for (const dir of [across, palm]) centre(flesh, p, dir)
+  const [start, middle, end] = line as [Vector3, Vector3, Vector3]
+  for (const p of [start, end]) pullInside([flesh], p, margin + 0.002, middle)
   const girth = times([0.0055, 0.005, 0.004], k)
   layout.add(hand, ringFrames(line, girth, girth, palm), {
     shape: BOX,

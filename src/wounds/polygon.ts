@@ -13,7 +13,11 @@ interface LayoutEntry {
   /** Place of the first value in a vertex record. */
   off: number
   array: TypedArray
-  ctor: new (length: number) => TypedArray
+  ctor: {
+    new (length: number): TypedArray
+    new (buffer: ArrayBufferLike, offset: number, length: number): TypedArray
+    readonly BYTES_PER_ELEMENT: number
+  }
   normalized: boolean
 }
 export interface VertexLayout {

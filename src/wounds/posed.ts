@@ -70,13 +70,13 @@ const PROXY_MATERIAL = new MeshBasicMaterial({ side: DoubleSide })
 
 /**
  * A static mesh of the current pose, for rays. Nothing of it reaches the graphics card, so there is nothing
- * to free.
+ * to free. Its points are written into `room`, when that is long enough.
  */
-export function skinnedRayProxy(mesh: SkinnedMesh): Mesh {
+export function skinnedRayProxy(mesh: SkinnedMesh, room?: Float32Array): Mesh {
   const { geometry } = mesh
   const { uv, skinIndex, skinWeight } = geometry.attributes
   const posed = new BufferGeometry()
-  posed.setAttribute('position', new BufferAttribute(posedPoints(geometry, skinMatrices(mesh)), 3))
+  posed.setAttribute('position', new BufferAttribute(posedPoints(geometry, skinMatrices(mesh), room), 3))
   for (const [name, attribute] of Object.entries({ uv, skinIndex, skinWeight }))
     if (attribute) posed.setAttribute(name, attribute)
   posed.setIndex(geometry.index)
@@ -89,7 +89,7 @@ export function skinnedRayProxy(mesh: SkinnedMesh): Mesh {
 }
 
 /** Every vertex in its place. A body has tens of thousands, so this spares all that a loop can do without. */
-function posedPoints({ attributes }: BufferGeometry, bones: Matrix4[]): Float32Array {
+function posedPoints({ attributes }: BufferGeometry, bones: Matrix4[], room?: Float32Array): Float32Array {
   const { position, skinIndex, skinWeight } = attributes as Record<string, BufferAttribute>
   const rest = position!.array
   const indices = skinIndex!.array
@@ -97,7 +97,8 @@ function posedPoints({ attributes }: BufferGeometry, bones: Matrix4[]): Float32A
   const unit = skinWeight!.normalized ? 1 / (2 ** (8 * weights.BYTES_PER_ELEMENT) - 1) : 1
   const m = new Float64Array(bones.length * 16)
   for (const [i, bone] of bones.entries()) m.set(bone.elements, i * 16)
-  const points = new Float32Array(position!.count * 3)
+  const length = position!.count * 3
+  const points = room && room.length >= length ? room.subarray(0, length) : new Float32Array(length)
   for (let v = 0, at = 0; at < points.length; v += 4, at += 3) {
     const rx = rest[at]!
     const ry = rest[at + 1]!

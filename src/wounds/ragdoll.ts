@@ -28,9 +28,13 @@ const [SLEEP_SPEED, SLEEP_DELAY] = [0.05, 0.5]
 const SAMPLES = 7
 const SKIN_RADIUS = 0.012
 /** How fast uneven ground may lift what got below it. */
+/** An arm that got into the trunk leaves it no faster than this. */
+const OUT_SPEED = 2
 const CLIMB_SPEED = 1.5
 /** Ground that rises faster than this is a wall. */
 const STEEP = 1.5
+/** A wall doesn't hold what the rest of the body drags on by more than this in a substep. */
+const HOOKED = Number((globalThis as any).OUT ?? 0.01)
 /** Width of the cells in which heights of uneven ground are kept. */
 const CELL = 0.05
 /** A pose may begin beyond what its joints allow: it is brought back over this time, not at once. */
@@ -199,9 +203,8 @@ export class Ragdoll implements T.Ragdoll {
   /** How far each limit was overstepped by the pose that the body started from. */
   private readonly slack: number[] = []
   private readonly floors: number[] = []
-  /** Uneven ground under the body as far as it was asked for, and how deep in it each particle began. */
+  /** Uneven ground under the body, as far as it was asked for. */
   private readonly heights = new Map<number, number>()
-  private readonly sunk: number[] = []
 
   constructor(
     readonly c: Character,
@@ -269,7 +272,6 @@ export class Ragdoll implements T.Ragdoll {
   update(step: number): void {
     const dt = clamp(step, 0, LONGEST_STEP)
     if (this.asleep || !(dt > 0)) return
-    if (this.ground) this.rise(dt)
     const n = Math.max(1, Math.ceil(dt / SUBSTEP - 1e-6))
     for (let i = 0; i < n && !this.asleep; i++) this.substep(dt / n)
     this.t += dt
@@ -494,34 +496,28 @@ export class Ragdoll implements T.Ragdoll {
 
   // -------------------------------------------------------------------------------------- simulation
 
-  /** What begins under uneven ground is brought up slowly. */
-  private rise(dt: number): void {
-    for (let i = 0; i < this.x.length; i++) {
-      const deep = this.sunk[i]
-      if (deep === undefined) this.sunk[i] = Math.max(0, this.heightAt(this.x[i]) - this.x[i].y + this.r[i])
-      else if (deep) this.sunk[i] = Math.max(0, deep - CLIMB_SPEED * dt)
-    }
-  }
-
-  /** Slopes carry a particle; the side of a step stops it. */
-  private keepAboveGround(i: number): void {
+  private keepAboveGround(i: number, h: number): void {
     const x = this.x[i]
     const r = this.r[i]
-    let floor = this.floorY
-    if (this.ground) {
-      floor = this.heightAt(x) - this.sunk[i]
-      if (x.y < floor + r) {
-        const before = this.xp[i]
-        const below = this.heightAt(before) - this.sunk[i]
-        if (floor - below > STEEP * Math.hypot(x.x - before.x, x.z - before.z)) {
-          x.x = before.x
-          x.z = before.z
-          floor = below
-        }
+    if (!this.ground) {
+      this.floors[i] = this.floorY
+      x.y = Math.max(x.y, this.floorY + r)
+      return
+    }
+    let floor = this.heightAt(x)
+    if (x.y < floor + r) {
+      // Slopes carry a particle, the side of a step stops it, and what got under the ground comes up slowly.
+      const before = this.xp[i]
+      const gone = Math.hypot(x.x - before.x, x.z - before.z)
+      const below = this.heightAt(before)
+      if (gone < HOOKED && floor - below > STEEP * gone) {
+        x.x = before.x
+        x.z = before.z
+        floor = below
       }
+      x.y = clamp(floor + r, x.y, Math.max(x.y, before.y + STEEP * gone + CLIMB_SPEED * h))
     }
     this.floors[i] = floor
-    if (x.y < floor + r) x.y = floor + r
   }
 
   private heightAt({ x, y, z }: Vector3): number {
@@ -551,8 +547,8 @@ export class Ragdoll implements T.Ragdoll {
     }
     for (let n = 0; n < ITERATIONS; n++) {
       this.holdTogether()
-      this.keepOutOfBody()
-      for (let i = 0; i < x.length; i++) if (!this.isGuide(i)) this.keepAboveGround(i)
+      this.keepOutOfBody(h)
+      for (let i = 0; i < x.length; i++) if (!this.isGuide(i)) this.keepAboveGround(i, h)
     }
     this.fit()
     this.readSpeeds(h)
@@ -591,14 +587,19 @@ export class Ragdoll implements T.Ragdoll {
     q.z -= dz * k * wb
   }
 
-  private keepOutOfBody(): void {
+  private keepOutOfBody(h: number): void {
     const { hips, spine } = this.B
     if (!this.shapes || !hips || !spine) return
     const waist = this.x[spine.pivot]
     const hipsAt = this.rootHead(_b)
+    const most = (OUT_SPEED * h) / ITERATIONS
     for (const i of this.arms) {
-      this.shapes.push('torso', waist, spine.R, this.head[spine.bi], this.x[i], this.r[i])
-      this.shapes.push('pelvis', hipsAt, hips.R, this.head[hips.bi], this.x[i], this.r[i])
+      const x = this.x[i]
+      _a.copy(x)
+      this.shapes.push('torso', waist, spine.R, this.head[spine.bi], x, this.r[i])
+      this.shapes.push('pelvis', hipsAt, hips.R, this.head[hips.bi], x, this.r[i])
+      const moved = x.distanceTo(_a)
+      if (moved > most) x.lerpVectors(_a, x, most / moved)
     }
   }
 

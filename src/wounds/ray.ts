@@ -47,11 +47,20 @@ export function readyForRays({ root, skeleton }: Character): void {
 /** A crossing of posed skin. Its `object` is the rigid copy that was tested; normals are in the mesh's frame. */
 export type SkinCrossing = Intersection<Mesh> & { face: Face }
 
+let _room = new Float32Array(0)
+
+/** Memory for the points of one cast. */
+function roomFor({ geometry }: SkinnedMesh): Float32Array {
+  const length = geometry.attributes.position!.count * 3
+  if (_room.length < length) _room = new Float32Array(Math.ceil(length * 1.2))
+  return _room
+}
+
 /** All crossings of the posed skin, nearest first, those on the way out included. */
 export function castAtBody(
   { ray, far }: Raycaster,
   { mesh }: { mesh: SkinnedMesh },
-  posed = skinnedRayProxy(mesh),
+  posed = skinnedRayProxy(mesh, roomFor(mesh)),
 ): SkinCrossing[] {
   const { geometry, matrixWorld } = posed
   const { index, drawRange } = geometry
