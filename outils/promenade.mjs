@@ -1,5 +1,5 @@
 // Plays for a while, with real keys and a real mouse: Dada walks a map, goes round a house, shoots on the range.
-//   node outils/promenade.mjs [places] [--photos=folder]     places: carte, maison, stand (default: all)
+//   node outils/promenade.mjs [places] [--photos=folder]     places: carte, maison, stand, chauffe (default: all)
 // What he does is judged by what the engine says of him, in the game's own time: a slow machine only takes longer.
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
@@ -336,10 +336,29 @@ async function stand(j, dire) {
   await dire('elle en meurt', await j.jusqua(() => __player.shooter.reactor?.dead, 90))
 }
 
+/** Once the loading screen has done its work, nothing that he does may halt the game to compile. */
+async function chauffe(j, dire) {
+  await j.lire(() => __player.focus.prechauffer())
+  const programmes = () => j.lire(() => __player.vp.renderer.info.programs.map(p => p.cacheKey))
+  const avant = await programmes()
+  const debut = await j.lire(() => __player.state.frame)
+  await j.prendreSouris()
+  await j.epauler('aim')
+  await j.tirer()
+  await j.touche('f')
+  await j.degainer('3', 'rifle')
+  await dire('la lunette', await j.jusqua(() => __player.state.scope > 0.95, 4))
+  await j.tirer()
+  await j.jusqua(fin => __player.state.frame > fin, 30, debut + 120)
+  const neufs = (await programmes()).filter(cle => !avant.includes(cle))
+  await dire('rien à compiler en jouant', neufs.length === 0, `${neufs.length} / ${avant.length}`)
+}
+
 const LIEUX = {
   carte: { page: 'player.html?carte=ext-essai', jouer: carte },
   maison: { page: 'player.html?carte=int-essai', jouer: maison },
   stand: { page: 'player.html', jouer: stand },
+  chauffe: { page: 'player.html?carte=ext-essai', jouer: chauffe },
 }
 
 /** `noter(name, passed, detail)` hears of every deed. */

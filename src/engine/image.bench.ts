@@ -16,7 +16,7 @@ async function ouvrir(carte: string): Promise<Page> {
   cadre.src = `./player.html?carte=${carte}`
   document.body.append(cadre)
   const page = cadre.contentWindow as Page
-  while (!(cadre.contentDocument?.documentElement.dataset.pret === '' && page.__player?.vp.onFrame)) {
+  while (!(cadre.contentDocument?.documentElement?.dataset.pret === '' && page.__player?.vp.onFrame)) {
     const erreur = cadre.contentDocument?.querySelector('#loading.erreur')
     if (erreur) throw new Error(erreur.textContent!)
     await new Promise(suite => setTimeout(suite, 100))

@@ -1,7 +1,7 @@
 // What stands in for the managers of higher floors until they exist: nobody hunts, nothing sounds or glows.
 // Only the human target of the range is real, since it must stand, bleed and fall.
 
-import { type Object3D, Vector3, type WebGLRenderer } from 'three'
+import { Vector3, type WebGLRenderer } from 'three'
 import { applyPose } from '../characters/anim'
 import type { Character } from '../characters/types'
 import type { MapWorld } from '../world/types'
@@ -207,55 +207,3 @@ function groundOf({ c, shooter }: { c: Character; shooter: ShootMode }, out: Vec
   else out.copy(c.root.position)
   return out.setY(0)
 }
-
-// --------------------------------------------------------- engine managers that haven't landed: one block each
-
-class NullLife {
-  max = 100
-  hp = 100
-  dead = false
-  slow = 1
-  infest: Infestation
-  constructor(readonly options: T.LifeOptions) {
-    this.infest = new Infestation({ scene: options.vp.stage, horde: options.horde })
-  }
-  at() {
-    return null
-  }
-  attack() {
-    return null
-  }
-  update(): void {}
-  camera(): void {}
-  pose(): void {}
-}
-
-class NullImpactDebris {
-  fx: Object3D[] = []
-  burst(): void {}
-  update(): void {}
-  clear(): void {}
-}
-class NullFlashlight {
-  on = false
-  constructor(readonly options: T.FlashlightOptions) {}
-  blocks(): boolean {
-    return false
-  }
-  arms(): void {}
-  update(): void {}
-  hide(): Object3D[] {
-    return []
-  }
-}
-export const Life = NullLife as unknown as new (options: T.LifeOptions) => T.Life
-export const ImpactDebris = NullImpactDebris as unknown as new (
-  scene: Object3D,
-  ground: (x: number, z: number) => number,
-) => T.ImpactDebris
-export const Flashlight = NullFlashlight as unknown as new (options: T.FlashlightOptions) => T.Flashlight
-export const Footprints = NullImpactDebris as unknown as new (
-  scene: Object3D,
-  world: T.WorldRuntime,
-  dada: Character,
-) => T.Footprints

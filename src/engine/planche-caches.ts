@@ -49,10 +49,11 @@ export class CullingCheck {
     vp.scene.add(vp.lights.key.target)
     this.world = enterWorld(map, vp)
     this.world.follow = () => this.dada
-    vp.lights.key.shadow.mapSize.set(1024, 1024)
     vp.scene.traverse(object => {
       if ((object as Light).isLight && object.castShadow) this.lights.push(object as PointLight)
     })
+    // coarse, since all are drawn for every picture
+    for (const { shadow } of this.lights) shadow.mapSize.set(256, 256)
   }
 
   /** The picture from a place, with the shadows drawn anew; and what it takes without them. */

@@ -119,10 +119,9 @@ export function fixMaterial(material: Fixable, uses: readonly Use[]): void {
   }
 
   const unlit = material.type === 'MeshBasicMaterial'
-  if (
-    material.flatShading &&
-    ((unlit && !material.envMap) || (uses.length > 0 && uses.every(use => hasFlatNormals(...use))))
-  ) {
+  // what an unlit material mirrors follows its faces: that one stays as it is
+  const needless = unlit ? !material.envMap : uses.length > 0 && uses.every(use => hasFlatNormals(...use))
+  if (material.flatShading && needless) {
     material.flatShading = false
     changed = true
     if (!unlit) _watched.set(material, new WeakSet(uses.map(([geometry]) => geometry)))

@@ -60,8 +60,7 @@ it('draws under a walker in every frame, slowly once he stands, and once more wh
   expect(run(12, stand)).toEqual([0])
   walker.set(0, 0, -10)
   expect(run(12, walk)).toEqual([12])
-  expect(run(12, stand)).toEqual([2])
-  walk()
+  expect(run(13, stand)).toEqual([3])
   run(1, walk)
   walker.x = 50
   expect(run(12, stand)).toEqual([1])

@@ -96,7 +96,7 @@ function house(...elevations: number[]): WorldGround {
   }
   const polys = [room('f0', 0, 30), ...elevations.map((_, i) => room(`f${i + 1}`, 4 * i + 4, 4 * i + 8))]
   polys.push(room('f1', 18, 22))
-  const stairs = [{ x: 20, y: 2, w: 1, d: 3, rot: 0, e0: 0, e1: elevations[0], holeFloor: 'f1' }]
+  const stairs = [{ x: 20, y: 2.2, w: 1, d: 3, rot: 0, e0: 0, e1: elevations[0], holeFloor: 'f1' }]
   const world = { kind: 'interieur', floors, polys, stairs, size: [30, 4], obstacles: new CollisionGrid() }
   return new WorldGround(world as unknown as MapWorld, null)
 }
@@ -112,13 +112,13 @@ it('steps up by 0.45 m, not by 0.5 m, and onto what lies higher only where nothi
 
 it('walks on the stairs in the hole of the floor above', () => {
   const ground = house(2.8)
-  expect(ground.height(20, 3.5, 0)).toBe(0)
-  expect(ground.height(20, 2, 1.4)).toBeCloseTo(1.4)
-  expect(ground.height(20, 2, 2.8)).toBeCloseTo(1.4)
+  expect(ground.height(20, 3.8, 0)).toBe(0)
+  expect(ground.height(20, 2.2, 1.4)).toBeCloseTo(1.4)
+  expect(ground.height(20, 2.2, 2.8)).toBeCloseTo(1.4)
   expect(ground.height(18.5, 2, 2.8)).toBe(2.8)
   const dada = new Vector3(20, 0, 3.6)
   ground.followed = () => dada
-  while (dada.z > 0.3) {
+  while (dada.z > 0.52) {
     dada.z -= 0.05
     ground.collide(dada)
   }
@@ -160,12 +160,12 @@ function sheets(...materials: MeshBasicMaterial[]): WorldSight {
 const A = new Vector3(0, 0, 0)
 const B = new Vector3(0, 0, 20)
 
-it.each([
+it.each<[string, MeshBasicMaterial[], boolean]>([
   ['five panes and a wall', [...Array(5).fill(glass), wall], false],
   ['six panes and a wall', [...Array(6).fill(glass), wall], true],
   ['a hedge', [hedge], true],
   ['a wall', [wall], false],
-])('voit looks past %s: %s', (_name, materials, seen) => {
+])('voit looks past %s', (_name, materials, seen) => {
   const sight = sheets(...materials)
   expect(sight.voit(A, B)).toBe(seen)
   expect(sight.vue(A, B)).toBe(false)

@@ -58,7 +58,8 @@ async function fetchMap(id: string): Promise<MapDocument> {
   )
   if (!answer?.ok) throw new Error(`carte « ${id} » introuvable`)
   const map = await answer.json().catch(() => null)
-  if (map?.format !== MAP_FORMAT) throw new Error("ce fichier n'est pas une carte Vantorel")
+  if (map?.format !== MAP_FORMAT || !Array.isArray(map.items) || !Array.isArray(map.size))
+    throw new Error("ce fichier n'est pas une carte Vantorel")
   return map
 }
 

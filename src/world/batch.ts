@@ -72,6 +72,8 @@ export const BUMP_SCALES: ReadonlyMap<string, number> = new Map([
 /** Translucent kinds, drawn after the rest. */
 const LATE_KINDS: ReadonlySet<string> = new Set(['zone', 'glass', 'verre', 'wire'])
 const DECAL = 'decal-'
+/** Looks like any sketched shape, and splinters when it is shot. */
+export const SKETCHED_WOOD = 'vc-wood'
 
 const _materials = new Map<string, Material>()
 
@@ -390,6 +392,7 @@ function bumpOf(kind: string, map: Texture): MeshLambertMaterialParameters {
 }
 
 function tileKind(kind: string): string {
+  if (kind === SKETCHED_WOOD) return 'vc'
   return kind.startsWith(DECAL) ? kind.slice(DECAL.length) : kind
 }
 

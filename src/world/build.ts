@@ -37,6 +37,7 @@ export function buildExterior(map: MapDocument): BuiltWorld {
     FINAL_HOOKS.border?.(world)
     FINAL_HOOKS.breaches?.(world)
   }
+  if (world.roads) walkOnRoads(world)
   if (world.decks?.length) walkOnDecks(world)
   finishWorld(world, { settleItemMarks })
 
@@ -63,6 +64,15 @@ function listAreas(world: BuiltWorld): void {
       .filter(item => item.type === 'path' && (item.pts?.length ?? 0) >= 2)
       .map(o => ({ o, bb: pointsBounds(o.pts!) })),
     waters: world.polys.filter(poly => poly.o.type === 'water'),
+  }
+}
+
+function walkOnRoads(world: BuiltWorld): void {
+  const { walkAt, heightAt } = world
+  const roads = world.roads!
+  world.walkAt = (x, z) => {
+    const lift = roads.liftAt(x, z)
+    return lift > 0 ? Math.max(walkAt(x, z), heightAt(x, z) + lift) : walkAt(x, z)
   }
 }
 

@@ -5,6 +5,7 @@ import { materialForKind } from './batch'
 import { catalogModel, renderMode } from './catalog'
 import { CAMERA_BLOCKING_FENCES, FENCE_JUMP_MAX, placementMatrix } from './geo'
 import { FINAL_HOOKS } from './registre'
+import { Roads } from './roads'
 import { groundRibbon, outlineLine } from './terrain'
 import type { BatchBuilder, CatalogModel, MapItem, MapWorld, Point2 } from './types'
 
@@ -59,6 +60,8 @@ export function pathHandler(world: MapWorld, item: MapItem): void {
     world.add(surface, item)
   } else {
     world.batchOf(item).geo(geometry, look.colour, look.kind, { uv: 'keep', jitter: 0 })
+    world.roads ??= new Roads()
+    world.roads.lay(samples, width, look.lift, look.kind !== 'decal-path')
   }
   if (kind === 'voie ferrée') layTrack(world, world.batchOf(item), samples, width)
   const middle = samples[Math.floor(samples.length / 2)]

@@ -4,7 +4,10 @@
 import { Group } from 'three'
 import type { FinalHooks, FinalModels, WorldServices } from './types'
 
-/** Catalogue key → builder. Keys are made from map texts, so the tables inherit nothing. */
+/**
+ * Catalogue key → builder. Keys are made from map texts, so the tables inherit nothing. The names of the models'
+ * materials tell what a bullet hits: see `surfaces.ts`.
+ */
 export const FINAL_MODELS: FinalModels = Object.create(null)
 
 /** Hook name → function, called only when it is there. */

@@ -22,6 +22,6 @@ export function cachedSketch<Info extends object = ModelInfo>(
 }
 
 /** One geometry with its own vertex colours, as a model. */
-export function sketchMesh(geometry: BufferGeometry): Group {
-  return new Group().add(new Mesh(geometry, materialForKind('vc')))
+export function sketchMesh(geometry: BufferGeometry, kind = 'vc'): Group {
+  return new Group().add(new Mesh(geometry, materialForKind(kind)))
 }

@@ -2,6 +2,7 @@
 import { type Matrix4, Quaternion, Vector3 } from 'three'
 import { clamp, TAU } from '../shared/maths'
 import { hashStr, rng } from '../shared/random'
+import { SKETCHED_WOOD } from './batch'
 import { cachedBuild, catalogKeys, catalogModel, renderMode } from './catalog'
 import { TREE_SPECIES, treeGeometry } from './figures'
 import { catalogPlacement, FENCE_JUMP_MAX, placementMatrix } from './geo'
@@ -50,7 +51,7 @@ export function placeTree(
   const etat = item.type === 'tree' ? item.etat : undefined
   const model = catalogModel({ type: 'tree', kind: species, etat, variant })
   if (!model) {
-    const sketch = cachedBuild(`tree/${species}`, () => sketchMesh(treeGeometry(species)))
+    const sketch = cachedBuild(`tree/${species}`, () => sketchMesh(treeGeometry(species), SKETCHED_WOOD))
     world.placeModel(item, sketch.group, placementMatrix(x, y, z, yaw, scale), tint)
     return null
   }

@@ -450,6 +450,15 @@ export interface WorldSpawn {
   floor: string | null
 }
 
+/** The roads and tracks that are drawn above the terrain. */
+export interface RoadSurfaces {
+  /** `hard` ones take no footprints. */
+  lay(samples: readonly Vector3[], width: number, lift: number, hard: boolean): void
+  /** Metres above the terrain; 0 beside them. */
+  liftAt(x: number, z: number): number
+  hardAt(x: number, z: number): boolean
+}
+
 /** A raised floor that one can walk on. */
 export interface Deck {
   /** Height of the surface, or null beside it. */
@@ -836,7 +845,7 @@ export interface MapWorld {
 
   // outdoors only: a world with `floors` lacks them
   heightAt(x: number, z: number): number
-  /** The terrain with earth rims and decks. */
+  /** The terrain with earth rims, roads and decks. */
   walkAt(x: number, z: number): number
   normalAt(x: number, z: number): Vector3
   rayGround(origin: Vector3, direction: Vector3, max?: number): WorldHit | null
@@ -862,6 +871,7 @@ export interface MapWorld {
   futs?: FallenTrunk[]
   sections?: FenceSection[]
   decks?: Deck[]
+  roads?: RoadSurfaces
   itemMarks?: ItemMark[]
   gates?: WorldGate[]
   portesSens?: SwingDoor[]

@@ -3,6 +3,8 @@ import { Quaternion, Vector3 } from 'three'
 import type { BodySegment, Character, SegmentName } from '../characters/types'
 import { lerp, mod, TAU } from '../shared/maths'
 
+/** What got into a body leaves it no faster than this: it must not leap out. */
+export const OUT_SPEED = 2
 /** Nothing is pushed out of the ends of a part, where its neighbours begin. */
 const [T0, T1] = [0.03, 0.97]
 /** Cells of a part's surface, along and around. */
@@ -49,7 +51,7 @@ export class BodyShapes {
 
   /**
    * Moves `point` out of a part that hangs on a bone, as far as `margin` from its surface. `joint` is where
-   * the bone's joint lies in bind space. True when the point was inside.
+   * the bone's joint lies in bind space; `most` is how far it may be moved at once. True when the point was inside.
    */
   push(
     name: SegmentName,
@@ -58,6 +60,7 @@ export class BodyShapes {
     joint: Vector3,
     point: Vector3,
     margin: number,
+    most = Infinity,
   ): boolean {
     const surface = this.surfaces.get(name)
     if (!surface) return false
@@ -72,8 +75,8 @@ export class BodyShapes {
     if (!(t > T0 && t < T1)) return false
     const outside = surface.at(t, th) + margin
     if (r >= outside) return false
-    const surfacePoint = part.center(t).addScaledVector(part.dir(th), outside)
-    point.copy(surfacePoint).sub(joint).applyQuaternion(boneRotation).add(bonePosition)
+    const way = part.center(t).addScaledVector(part.dir(th), outside).sub(_point)
+    point.add(way.clampLength(0, most).applyQuaternion(boneRotation))
     return true
   }
 }

@@ -3,7 +3,7 @@
 import { type Bone, Quaternion, Vector3 } from 'three'
 import type { Character, Side } from '../characters/types'
 import { clamp, lerp } from '../shared/maths'
-import type { BodyShapes } from './body-shapes'
+import { type BodyShapes, OUT_SPEED } from './body-shapes'
 import { brokenJointLimits, clampEuler, jointLimits } from './joints'
 import { ease } from './measures'
 import type * as T from './types'
@@ -15,6 +15,9 @@ export const SETTLE_START = 0.4
 export const SETTLE_SPAN = 0.8
 export const SETTLED = SETTLE_START + SETTLE_SPAN
 const GROUND_FRICTION = 12
+const TOP_SPEED = 12
+/** How fast a joint that is bent too far turns back, in radians a second. */
+const UNBEND_SPEED = 10
 const LYING_LEG_RADII = [0.09, 0.06, 0.04]
 
 export type ChainMode = T.LimbChain['modes'][number]
@@ -177,6 +180,7 @@ export function newChain(geo: ChainGeometry): Chain {
 
 const _R = new Quaternion()
 const _q = new Quaternion()
+const _free = new Quaternion()
 const _arc = new Quaternion()
 const _world = new Quaternion()
 const _dir = new Vector3()
@@ -217,20 +221,22 @@ export function chainImpulse({ x, v }: Chain, { j, point, dir, speed }: ChainImp
   if (j > 0) v[j].addScaledVector(dir, speed * (1 - u) * 0.7)
 }
 
-/** Pushes a point out of trunk and thigh. */
+/** Pushes a point out of trunk and thigh, at most so far at once. */
 export function pushOut(
   body: ChainBody,
   { def: { side } }: ChainGeometry,
   point: Vector3,
   radius: number,
+  most = Infinity,
 ): void {
   const { P, Q, idx, shapes } = body
   const { J } = body.c.rig
   const { spine, hips } = idx
   const thigh = idx[`thigh.${side}`]
-  if (spine !== undefined) shapes.push('torso', P[spine], Q[spine], J.waist, point, radius)
-  if (hips !== undefined) shapes.push('pelvis', P[hips], Q[hips], J.hips, point, radius)
-  if (thigh !== undefined) shapes.push(`thigh_${side}`, P[thigh], Q[thigh], J[`hip_${side}`], point, radius)
+  if (spine !== undefined) shapes.push('torso', P[spine], Q[spine], J.waist, point, radius, most)
+  if (hips !== undefined) shapes.push('pelvis', P[hips], Q[hips], J.hips, point, radius, most)
+  if (thigh !== undefined)
+    shapes.push(`thigh_${side}`, P[thigh], Q[thigh], J[`hip_${side}`], point, radius, most)
 }
 
 export function stepChain(body: ChainBody, chain: Chain, dt: number): void {
@@ -271,13 +277,13 @@ export function stepChain(body: ChainBody, chain: Chain, dt: number): void {
     if (!geo.def.leg) {
       for (let k = driven + 1; k < 4; k++) {
         const hangs = k - 1 >= p || (chain.modes[k - 1] === 'limp' && chain.t < SETTLE_START)
-        if (hangs) pushOut(body, geo, x[k], chain.rad[k - 1])
+        if (hangs) pushOut(body, geo, x[k], chain.rad[k - 1], OUT_SPEED * h)
       }
     }
-    turnBones(body, chain, p)
+    turnBones(body, chain, p, UNBEND_SPEED * h)
     if (perm !== undefined) liftFromGround(chain, driven)
     for (let k = 0; k < 4; k++) {
-      v[k].subVectors(x[k], xp[k]).divideScalar(h)
+      v[k].subVectors(x[k], xp[k]).divideScalar(h).clampLength(0, TOP_SPEED)
       if (k === 0 || x[k].y > chain.rad[k - 1] + 1e-4) continue
       const slide = Math.max(0, 1 - GROUND_FRICTION * h)
       v[k].x *= slide
@@ -347,7 +353,7 @@ function liftFromGround({ x, rad }: Chain, driven: number): void {
 }
 
 /** Turns the bones towards the points, as far as their joints allow, and sets the points on the bones' ends. */
-function turnBones(body: ChainBody, { geo, x, q }: Chain, p: number): void {
+function turnBones(body: ChainBody, { geo, x, q }: Chain, p: number, most: number): void {
   carried(body, geo, _R)
   for (let k = 0; k < 3; k++) {
     const animated = body.qa[geo.ib[k]]
@@ -358,7 +364,12 @@ function turnBones(body: ChainBody, { geo, x, q }: Chain, p: number): void {
       _world.premultiply(_arc.setFromUnitVectors(_dir, _to.normalize()))
     }
     q[k].copy(_q.copy(_R).invert().multiply(_world))
-    clampEuler(q[k], k === p ? geo.limBroken[k] : geo.lim[k], animated)
+    _free.copy(q[k])
+    if (clampEuler(q[k], k === p ? geo.limBroken[k] : geo.lim[k], animated)) {
+      // Near a shoulder's pole the nearest allowed rotation may be far: the arm goes there, it doesn't leap.
+      const way = _free.angleTo(q[k])
+      if (way > most) q[k].copy(_free.slerp(q[k], most / way))
+    }
     _R.multiply(q[k])
     x[k + 1].copy(geo.offs[k]).applyQuaternion(_R).add(x[k])
   }

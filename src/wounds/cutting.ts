@@ -3,6 +3,7 @@
 import { BufferAttribute, BufferGeometry, type TypedArray } from 'three'
 import { vertexBone } from './cutplane'
 import {
+  type ArrayKind,
   clipOutsidePrism,
   fan,
   lerpVertex,
@@ -112,25 +113,35 @@ function flatArrays(geometry: BufferGeometry, { entries }: VertexLayout): TypedA
   return arrays
 }
 
-/** The values of new triangles, one array for each attribute. */
-function pack({ entries }: VertexLayout, triangles: Triangle[]): TypedArray[] {
-  return entries.map(({ size, off, ctor }) => {
-    const out = new ctor(triangles.length * 3 * size)
-    let at = 0
-    for (const triangle of triangles)
-      for (const vertex of triangle) for (let s = off; s < off + size; s++) out[at++] = vertex[s]!
-    return out
-  })
+/** New triangles are written here one after the other: there are too many for memory of their own. */
+let _sheet = new Float32Array(0)
+let _written = 0
+
+/** New triangles in a row, vertex by vertex with all attributes. */
+function pack({ stride }: VertexLayout, triangles: Triangle[]): Float32Array {
+  const length = triangles.length * 3 * stride
+  if (_sheet.length < _written + length) {
+    _sheet = new Float32Array(Math.max(length, 1 << 15))
+    _written = 0
+  }
+  const out = _sheet.subarray(_written, (_written += length))
+  let at = 0
+  for (const triangle of triangles)
+    for (const vertex of triangle) for (let s = 0; s < stride; s++) out[at++] = vertex[s]!
+  return out
 }
 
-/** The kept triangles of a geometry, in rising order, and then new ones. */
+/**
+ * The kept triangles of a geometry, in rising order, and then new ones. With `room`, memory to write into or
+ * none, it also leaves some to spare for the next.
+ */
 function assembleGeometry(
   source: BufferGeometry,
   layout: VertexLayout,
   kept: ArrayLike<number>,
   keptCount: number,
-  pieces: TypedArray[][],
-  spare: BufferGeometry | null = null,
+  pieces: Float32Array[],
+  room?: BufferGeometry | null,
 ): BufferGeometry {
   const runs: [first: number, end: number][] = []
   for (let i = 0; i < keptCount; i++) {
@@ -138,34 +149,33 @@ function assembleGeometry(
     if (run?.[1] === kept[i]) run[1]++
     else runs.push([kept[i]!, kept[i]! + 1])
   }
+  const { stride } = layout
+  const vertices = pieces.reduce((sum, piece) => sum + piece.length / stride, keptCount * 3)
   const geometry = new BufferGeometry()
   const flat = flatArrays(source, layout)
-  for (const [i, { name, size, ctor, normalized }] of layout.entries.entries()) {
+  for (const [i, { name, size, off, ctor, normalized }] of layout.entries.entries()) {
     const from = flat[i]!
-    const length = pieces.reduce((sum, piece) => sum + piece[i]!.length, keptCount * 3 * size)
-    const out = arrayFrom(spare?.attributes[name], ctor, length) as Float32Array
+    const old = room === undefined ? undefined : (room?.attributes[name]?.array ?? null)
+    const out = arrayFrom(old, ctor, vertices * size) as Float32Array
     let at = 0
-    const append = (values: TypedArray) => {
-      out.set(values as Float32Array, at)
-      at += values.length
+    for (const [first, end] of runs) {
+      out.set(from.subarray(first * 3 * size, end * 3 * size) as Float32Array, at)
+      at += (end - first) * 3 * size
     }
-    for (const [first, end] of runs) append(from.subarray(first * 3 * size, end * 3 * size))
-    for (const piece of pieces) append(piece[i]!)
+    for (const piece of pieces)
+      for (let v = off; v < piece.length; v += stride)
+        for (let s = v; s < v + size; s++) out[at++] = piece[s]!
     geometry.setAttribute(name, new BufferAttribute(out, size, normalized))
   }
   return geometry
 }
 
-/** Writes over an array that is no longer needed, when it is long enough: fresh memory costs more than the copy. */
-function arrayFrom(
-  old: BufferGeometry['attributes'][string] | undefined,
-  ctor: VertexLayout['entries'][number]['ctor'],
-  length: number,
-): TypedArray {
+/** Fresh memory costs more than the copy, so an array that is no longer needed is written over. */
+function arrayFrom(old: TypedArray | null | undefined, ctor: ArrayKind, length: number): TypedArray {
+  if (old === undefined) return new ctor(length)
   const bytes = length * ctor.BYTES_PER_ELEMENT
-  const room = old?.array.buffer
-  if (room && room.byteLength >= bytes) return new ctor(room, 0, length)
-  return old ? new ctor(new ArrayBuffer(Math.ceil((bytes * 1.2) / 8) * 8), 0, length) : new ctor(length)
+  if (old && old.buffer.byteLength >= bytes) return new ctor(old.buffer, 0, length)
+  return new ctor(new ArrayBuffer(Math.ceil((bytes * 1.2) / 8) * 8), 0, length)
 }
 
 // ------------------------------------------------------------------------------------------- channels
@@ -332,15 +342,15 @@ export interface CutOptions {
   changed?: HolePrism[] | null
   /** `INTERIOR_CELL` for what lies inside the body. */
   cell?: number
-  /** A geometry that nobody reads any more; its memory is used again. */
-  spare?: BufferGeometry | null
+  /** A geometry that nobody reads any more, if there is one: its memory is used again. */
+  room?: BufferGeometry | null
 }
 
 /** Takes the channels out of a mesh. */
 export function cutByPrisms(
   geometry: BufferGeometry,
   prisms: HolePrism[],
-  { cache, changed, cell = 1, spare }: CutOptions = {},
+  { cache, changed, cell = 1, room }: CutOptions = {},
 ): BufferGeometry {
   const layout = vertexLayout(geometry)
   const table = triangleTable(geometry)
@@ -349,7 +359,7 @@ export function cutByPrisms(
   const changedOf = cache && changed ? prismsByBones(changed) : null
   const kept = new Uint32Array(count)
   let keptCount = 0
-  const pieces: TypedArray[][] = []
+  const pieces: Float32Array[] = []
   for (let e = 0; e < count; e++) {
     const on = hangs[e]!
     let result = changedOf ? cache![e] : undefined
@@ -361,7 +371,7 @@ export function cutByPrisms(
     if (result) pieces.push(result)
     else kept[keptCount++] = e
   }
-  const cut = assembleGeometry(geometry, layout, kept, keptCount, pieces, spare)
+  const cut = assembleGeometry(geometry, layout, kept, keptCount, pieces, room)
   // What is left of a mesh still fits into the sphere round all of it.
   if (!geometry.boundingSphere) geometry.computeBoundingSphere()
   cut.boundingSphere = geometry.boundingSphere!.clone()

@@ -11,7 +11,7 @@ import {
 } from 'three'
 import type { Character } from '../characters/types'
 import { triangleTable } from './cutting'
-import { skinMatrices, vertexMatrix } from './posed'
+import { posedVertex, skinMatrices } from './posed'
 import type { AttachedData, HoleDamage } from './types'
 
 /** Ranges along tangent, bitangent and normal, in metres from the centre. */
@@ -68,8 +68,7 @@ export function projectDecal(
   const matrices = skinMatrices(mesh)
   const near = nearTriangles(source, matrices, centre, box)
   const place = (vertex: number, ...shares: [number, number, number]): Corner => {
-    _p.fromBufferAttribute(source.attributes.position!, vertex)
-    _p.applyMatrix4(vertexMatrix(source, vertex, matrices)).sub(centre)
+    posedVertex(source, vertex, matrices, _p).sub(centre)
     return [_t.dot(_p), _b.dot(_p), _n.dot(_p), ...shares]
   }
   const cut = new DecalGeometry(source, box)

@@ -55,8 +55,6 @@ export class HoleDamage implements T.HoleDamage {
   deferInteriors = false
   pending: T.HolePrism[] | null = null
   pendingAll = false
-  /** The skin that was shown before this one. The shot that replaced it may still read it; the next one won't. */
-  private spare: BufferGeometry | null = null
 
   constructor(
     readonly c: Character,
@@ -78,6 +76,7 @@ export class HoleDamage implements T.HoleDamage {
   /** Builds ahead of the first shot what it would wait for. */
   prepare(): void {
     skinByBone(this.src)
+    if (!_rooms.has(this.src)) _rooms.set(this.src, cutByPrisms(this.src, [], { room: null }))
     for (const { src } of this.interiors) if (src) triangleTable(src)
   }
 
@@ -154,9 +153,10 @@ export class HoleDamage implements T.HoleDamage {
 
   /** Cuts the body anew from its intact skin, then the walls; the interiors now or with the next flush. */
   rebuild(skinChanged = this.changed): void {
-    const { src, cache, changed, prisms, walls, spare } = this
-    this.spare = null
-    const cut = cutByPrisms(src, prisms, { cache, changed: skinChanged, spare })
+    const { src, cache, changed, prisms, walls } = this
+    const room = _rooms.get(src) ?? null
+    _rooms.delete(src)
+    const cut = cutByPrisms(src, prisms, { cache, changed: skinChanged, room })
     this.showBody(this.dropRemoved(this.clipCuts(cut, src)))
     this.c.mesh.userData.damaged = true
     replace(walls, this.clipCuts(holeWalls(prisms)))
@@ -168,7 +168,7 @@ export class HoleDamage implements T.HoleDamage {
 
   private showBody(geometry: BufferGeometry): void {
     const old = this.c.mesh.geometry
-    if (old !== this.src && old !== geometry) this.spare = old
+    if (old !== this.src && old !== geometry) _rooms.set(this.src, old)
     replace(this.c.mesh, geometry, this.src)
     this.lining.geometry = geometry
     this.lining.visible = geometry !== this.src
@@ -399,6 +399,12 @@ export class HoleDamage implements T.HoleDamage {
     this.walls.geometry.dispose()
   }
 }
+
+/**
+ * By intact skin, the cut one that was shown last but one: the next is written over it. The shot that replaced it
+ * may have read it to its end; a later one doesn't.
+ */
+const _rooms = new WeakMap<BufferGeometry, BufferGeometry>()
 
 const _skins = new WeakMap<BufferGeometry, Map<number, SkinTriangle[]>>()
 

@@ -176,25 +176,29 @@ function layoutHand(layout: Layout, owner: SkinOwner, side: Side, sign: number):
   // The thumb stands off to the front and to the side of the palm.
   const score = (p: HandPoint) => p.x - p.y
   const most = score(extreme(handSkin, score))
-  const thumb = handSkin.filter(p => score(p) > 0.6 * most && p.t > 0.05)
-  if (thumb.length <= 2) return
-  // From the root of the hand to the tip of the thumb: between them it is flesh all the way.
-  const high = extreme(thumb, p => p.t).t
-  const half = (high + extreme(thumb, p => -p.t).t) / 2
-  const ball = mean(thumb.filter(p => p.t >= half))
-  const root = at(0.2, wrist.x, wrist.y)
-  const tip = at(high - 0.05, ball.x, ball.y)
-  const flesh = new SkinDepthMap(shells.tris([hand]), root, tip)
-  const line = [0.35, 0.7, 1].map(f => mix(root, tip, f))
+  const crest = handSkin.filter(p => score(p) > 0.75 * most && p.t > 0.05)
+  if (crest.length <= 2) return
+  const high = extreme(crest, p => p.t).t
+  const low = extreme(crest, p => -p.t).t
+  const half = (low + high) / 2
+  const thumb = handSkin.filter(p => score(p) > 0.4 * most && p.t > low - 0.03 && p.t <= high)
+  const lower = thumb.filter(p => p.t < half)
+  const ball = mean(lower.length > 2 ? lower : thumb)
+  const tip = mean(thumb.filter(p => p.t >= half))
+  const line = [
+    at(low + 0.01, ball.x, ball.y),
+    at(half, (ball.x + tip.x) / 2, (ball.y + tip.y) / 2),
+    at(high - 0.05, tip.x, tip.y),
+  ]
+  const flesh = new SkinDepthMap(shells.tris([hand]), line[0]!, line[2]!)
   for (const p of line) for (const dir of [across, palm]) centre(flesh, p, dir)
   const [start, middle, end] = line as [Vector3, Vector3, Vector3]
   for (const p of [start, end]) pullInside([flesh], p, margin + 0.002, middle)
-  const girth = times([0.0055, 0.005, 0.004], k)
-  layout.add(hand, ringFrames(line, girth, girth, palm), {
-    shape: BOX,
-    hulls: [flesh, ...hulls],
-    margin,
-  })
+  // So thin a part leaves no room for the usual fitting: the bone takes a share of the flesh around it.
+  const girth = times([0.0055, 0.005, 0.004], k).map((size, i) =>
+    Math.min(size, 0.6 * Math.max(0.002, flesh.depth(line[i]!))),
+  )
+  layout.add(hand, ringFrames(line, girth, girth, palm), { shape: R6, margin })
 }
 
 /** Moves a point to halfway between the skin on either side. */

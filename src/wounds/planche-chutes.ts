@@ -1,7 +1,9 @@
 // The looking page's view of how bodies answer to hits: they sway, fall, lie, crawl and rise.
-import { BoxGeometry, Group, Mesh, MeshLambertMaterial } from 'three'
+import { BoxGeometry, Group, Mesh, MeshLambertMaterial, Vector3 } from 'three'
 import { applyPose } from '../characters/anim'
+import { TAU } from '../shared/maths'
 import type { Genre } from '../shared/planche-types'
+import { rngOf } from '../shared/random'
 import { InjuredGait } from './gait'
 import { corpsDe, lireTirs, type Tir, viser } from './planche-tirs'
 import { HitReactor } from './reactor'
@@ -29,7 +31,7 @@ function relief(hauteur: (x: number) => number): Group {
 
 export const chutes: Genre = {
   texte:
-    'how a body answers: corps, tirs, anim as above; fin=mort, chute or nothing; vigueur=<0 to 1>, mou=<bone,bone>, releve=<second>, sol=pente or marches',
+    'how a body answers: corps, tirs, anim as above; fin=mort, chute or nothing; vigueur=<0 to 1>, mou=<bone,bone>, releve=<second>, suivre=1 keeps the hips in the middle, sol=pente or marches',
   exemple: [
     'tirs=spine+s0.2&fin=mort&vue=bande&temps=0.2,0.4,0.6,0.8,1,1.3,1.6,2',
     'tirs=head+s0.2&vue=bande',
@@ -48,7 +50,7 @@ export const chutes: Genre = {
     const clip = question.get('anim') ?? 'idle'
     const fin = question.get('fin')
     const vigueur = Number(question.get('vigueur') ?? 1)
-    const releve = Number(question.get('releve')) || Infinity
+    let releve = Number(question.get('releve')) || Infinity
     const tirs = lireTirs(question.get('tirs')).sort((a, b) => a.s - b.s)
     let t = 0
 
@@ -69,16 +71,53 @@ export const chutes: Genre = {
       )
       gait.apply(character.bones, STEP)
       while (tirs[0] && tirs[0].s <= t + 1e-6) frapper(tirs.shift()!)
-      if (t >= releve && reactor.down) reactor.rise()
+      if (t >= releve) {
+        reactor.rise()
+        releve = Infinity
+      }
       reactor.vigor = vigueur
       reactor.update(STEP)
       character.jiggle?.update(STEP)
     }
     const temps = (secondes: number) => {
       for (; t < secondes - STEP / 2; t += STEP) image()
+      if (question.get('suivre')) {
+        const { x, z } = character.bones.hips.position
+        character.root.position.set(-x, 0, -z)
+      }
       character.root.updateMatrixWorld(true)
     }
     image()
     return { objet, seul: true, temps, instants: [0.2, 0.4, 0.6, 0.8, 1, 1.4, 2, 3] }
   },
 }
+
+export const gisants: Genre = {
+  texte: 'how the dead lie: corps as above, combien=<number>, graine=<seed>, seen from above with hauteur=60',
+  exemple: 'combien=8&vue=grand&hauteur=60',
+  montrer: async question => {
+    const rangee = new Group()
+    const hasard = rngOf(question.get('graine') ?? 'gisants')
+    const combien = Number(question.get('combien')) || 8
+    for (let i = 0; i < combien; i++) {
+      const character = await corpsDe(question)
+      const reactor = new HitReactor(character)
+      const [clip, angle, debut] = [CLIPS[i % CLIPS.length], hasard() * TAU, hasard() * 3]
+      for (let t = 0; t < 6; t += STEP) {
+        applyPose(character.bones, t < 0.1 ? clip : 'rest', debut + t)
+        if (t === 0) {
+          const dir = new Vector3(Math.sin(angle), 0, Math.cos(angle))
+          reactor.kill({ point: new Vector3(0, 1.3, 0), dir, strength: 0.5 + hasard() })
+        }
+        reactor.update(STEP)
+        character.jiggle?.update(STEP)
+      }
+      const { x, z } = character.bones.hips.position
+      character.root.position.set((i % 4) * 2 - x, 0, Math.floor(i / 4) * 2 - z)
+      rangee.add(character.root)
+    }
+    rangee.updateMatrixWorld(true)
+    return { objet: rangee, seul: true }
+  },
+}
+const CLIPS = ['idle', 'walk', 'run', 'yell']

@@ -3,7 +3,7 @@ import { Group, PerspectiveCamera, Vector3, type WebGLRenderer } from 'three'
 import { applyPose } from '../characters/anim'
 import type { Character, Side } from '../characters/types'
 import type { Planche, Sujet } from '../shared/planche-types'
-import { chutes } from './planche-chutes'
+import { chutes, gisants } from './planche-chutes'
 import { sang } from './planche-sang'
 import { squelette } from './planche-squelette'
 import { corpsDe, lireTirs, type Tir, viser } from './planche-tirs'
@@ -88,6 +88,7 @@ export default {
   squelette,
   trous,
   chutes,
+  gisants,
   corps: {
     texte:
       'a body under fire: corps=<mannequin, name or id>, tirs=<bone> and letters (c calibre, a side°, h above°, s second, t along, x, y, n pellets), coupe=<bone and t> severs, secondes=<n> goes by first, anim=<clip>, idle by default',

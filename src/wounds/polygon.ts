@@ -7,17 +7,19 @@ import type { HolePrism } from './types'
 export type VertexRecord = number[]
 export type Triangle = VertexRecord[]
 
+export interface ArrayKind {
+  new (length: number): TypedArray
+  new (buffer: ArrayBufferLike, offset: number, length: number): TypedArray
+  readonly BYTES_PER_ELEMENT: number
+}
+
 interface LayoutEntry {
   name: string
   size: number
   /** Place of the first value in a vertex record. */
   off: number
   array: TypedArray
-  ctor: {
-    new (length: number): TypedArray
-    new (buffer: ArrayBufferLike, offset: number, length: number): TypedArray
-    readonly BYTES_PER_ELEMENT: number
-  }
+  ctor: ArrayKind
   normalized: boolean
 }
 export interface VertexLayout {

@@ -4,7 +4,7 @@ import { type Bone, Euler, type Object3D, Quaternion, Vector3 } from 'three'
 import { BONE_INDEX, BONES } from '../characters/rig'
 import type { Character, SegmentName, Side } from '../characters/types'
 import { clamp, lerp } from '../shared/maths'
-import { BodyShapes } from './body-shapes'
+import { BodyShapes, OUT_SPEED } from './body-shapes'
 import { TRUNK_LIMITS } from './joints'
 import type * as T from './types'
 
@@ -28,19 +28,17 @@ const [SLEEP_SPEED, SLEEP_DELAY] = [0.05, 0.5]
 const SAMPLES = 7
 const SKIN_RADIUS = 0.012
 /** How fast uneven ground may lift what got below it. */
-/** An arm that got into the trunk leaves it no faster than this. */
-const OUT_SPEED = 2
 const CLIMB_SPEED = 1.5
 /** Ground that rises faster than this is a wall. */
 const STEEP = 1.5
-/** A wall doesn't hold what the rest of the body drags on by more than this in a substep. */
-const HOOKED = Number((globalThis as any).OUT ?? 0.01)
-/** Width of the cells in which heights of uneven ground are kept. */
-const CELL = 0.05
+/** Uneven ground is taken as even between points this far apart: a body lies on a stair as on a ramp. */
+const CELL = 0.28
 /** A pose may begin beyond what its joints allow: it is brought back over this time, not at once. */
 const SETTLE_TIME = 0.4
 /** Flesh around a joint slows its turning: share lost in a second. */
 const JOINT_FRICTION = 4
+/** How far apart the knees get, in lengths of a thigh: nobody lands in the splits. */
+const WIDEST_STRIDE = 1.35
 /** Light points beside every joint: how far, and their share of the cluster's mass. They touch nothing. */
 const GUIDE = { aside: 0.16, share: 0.1, least: 0.05 }
 /** A guide's distance that may take more than this share of what is possible holds nothing. */
@@ -460,7 +458,10 @@ export class Ragdoll implements T.Ragdoll {
     }
     for (const [left, right] of LEGS_APART) {
       const [a, b] = [this.key[left], this.key[right]]
-      if (a !== undefined && b !== undefined) this.limits.push([a, b, this.r[a] + this.r[b], Infinity])
+      if (a === undefined || b === undefined) continue
+      const knees = left === 'knee.L' && right === 'knee.R'
+      const thigh = knees ? this.bind[a].distanceTo(this.head[BONE_INDEX['thigh.L']]) : Infinity
+      this.limits.push([a, b, this.r[a] + this.r[b], WIDEST_STRIDE * thigh])
     }
     for (const [a, b, min, max] of this.limits) {
       const d = this.x[a].distanceTo(this.x[b])
@@ -510,7 +511,7 @@ export class Ragdoll implements T.Ragdoll {
       const before = this.xp[i]
       const gone = Math.hypot(x.x - before.x, x.z - before.z)
       const below = this.heightAt(before)
-      if (gone < HOOKED && floor - below > STEEP * gone) {
+      if (floor - below > STEEP * gone) {
         x.x = before.x
         x.z = before.z
         floor = below
@@ -532,7 +533,7 @@ export class Ragdoll implements T.Ragdoll {
     const key = i * 65536 + j
     let height = this.heights.get(key)
     if (height === undefined) {
-      height = this.ground!(i * CELL, y, j * CELL)
+      height = evened(this.ground!, i * CELL, y, j * CELL)
       this.heights.set(key, height)
     }
     return height
@@ -594,12 +595,9 @@ export class Ragdoll implements T.Ragdoll {
     const hipsAt = this.rootHead(_b)
     const most = (OUT_SPEED * h) / ITERATIONS
     for (const i of this.arms) {
-      const x = this.x[i]
-      _a.copy(x)
-      this.shapes.push('torso', waist, spine.R, this.head[spine.bi], x, this.r[i])
-      this.shapes.push('pelvis', hipsAt, hips.R, this.head[hips.bi], x, this.r[i])
-      const moved = x.distanceTo(_a)
-      if (moved > most) x.lerpVectors(_a, x, most / moved)
+      const [x, r] = [this.x[i], this.r[i]]
+      this.shapes.push('torso', waist, spine.R, this.head[spine.bi], x, r, most)
+      this.shapes.push('pelvis', hipsAt, hips.R, this.head[hips.bi], x, r, most)
     }
   }
 
@@ -678,17 +676,42 @@ export class Ragdoll implements T.Ragdoll {
   }
 }
 
+/** The mean height within a cell; where that is a stair, the height of its edges. */
+function evened(ground: GroundUnder, x: number, y: number, z: number): number {
+  const here = ground(x, y, z)
+  let height = here
+  for (const [dx, dz] of [
+    [CELL / 4, 0],
+    [0, CELL / 4],
+  ]) {
+    const line = [-2, -1, 0, 1, 2].map(k => ground(x + k * dx, y, z + k * dz))
+    const steps = line.slice(1).map((h, k) => Math.abs(h - line[k]))
+    const even = Math.abs(line[4] - line[0]) / 4
+    height += line.reduce((sum, h) => sum + h) / 5 - here
+    height += Math.min(0.1, (2 / 3) * (Math.max(...steps) - even))
+  }
+  return height
+}
+
 function clusterOf({ pivot, pts }: RagdollBody): number[] {
   return pivot < 0 ? pts : [pivot, ...pts]
 }
 
-function sampledTurns({ x, y, z }: T.JointLimits): Quaternion[] {
+const turnsOf = new WeakMap<T.JointLimits, Quaternion[]>()
+
+/** Rotations all over what a joint allows. */
+function sampledTurns(limits: T.JointLimits): Quaternion[] {
+  const known = turnsOf.get(limits)
+  if (known) return known
   const turns: Quaternion[] = []
   const at = ([low, high]: readonly [number, number], i: number) => lerp(low, high, i / (SAMPLES - 1))
   for (let i = 0; i < SAMPLES; i++)
     for (let j = 0; j < SAMPLES; j++)
       for (let k = 0; k < SAMPLES; k++)
-        turns.push(new Quaternion().setFromEuler(new Euler(at(x, i), at(y, j), at(z, k))))
+        turns.push(
+          new Quaternion().setFromEuler(new Euler(at(limits.x, i), at(limits.y, j), at(limits.z, k))),
+        )
+  turnsOf.set(limits, turns)
   return turns
 }
 

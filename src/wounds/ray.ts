@@ -12,6 +12,7 @@ import {
   Vector2,
   Vector3,
 } from 'three'
+import { BONES } from '../characters/rig'
 import type { Character } from '../characters/types'
 import { BLIND_DEPTH, CHANNEL_RADIUS, EXIT_FACTOR } from './measures'
 import { skinnedRayProxy } from './posed'
@@ -134,7 +135,8 @@ export function channelsAlong(hits: SkinCrossing[], dir: Vector3): Channel[] {
       entry ??= hit
     } else if (!entry) {
       const last = channels.at(-1)
-      if (last && hit.distance < last.out!.distance + LAYERS) last.out = hit
+      if (last?.out && hit.distance < last.out.distance + LAYERS && armOf(hit) === armOf(last.out))
+        last.out = hit
     } else if (hit.distance > entry.distance + SHELL) {
       channels.push({ in: entry, out: hit })
       entry = null
@@ -143,6 +145,10 @@ export function channelsAlong(hits: SkinCrossing[], dir: Vector3): Channel[] {
   if (entry) channels.push({ in: entry, out: null })
   return channels
 }
+
+/** An arm that lies against the body isn't a coat. */
+const armOf = (hit: SkinCrossing): string | undefined =>
+  /^(?:upperarm|forearm|hand|fingers)(.*)/.exec(BONES[boneOfHit(hit)]!.name)?.[1]
 
 /** The bone that holds the skin where a ray crossed it. */
 export function boneOfHit({ face: { a, b, c }, object }: SkinCrossing): number {

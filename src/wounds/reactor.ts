@@ -491,14 +491,21 @@ export class HitReactor implements T.HitReactor {
     const e = 1 - ease((this.trunkT - FADE_START) / (TRUNK_ACTIVE - FADE_START))
     if (e > 0) {
       const { hips } = this.idx
-      if (hips !== undefined) this.list[hips].position.copy(this.pa[hips]).addScaledVector(this.push.th, e)
+      // Right under a crawling body is the ground: it sways up and aside only.
+      const lies = this.state === 'crawl'
+      if (hips !== undefined) {
+        const sway = _a.copy(this.push.th).multiplyScalar(e)
+        if (lies) sway.y = Math.max(0, sway.y)
+        this.list[hips].position.copy(this.pa[hips]).add(sway)
+      }
       for (const name of ['hips', 'spine', 'head'] as const) {
         const i = this.idx[name]
         if (i === undefined) continue
-        const { th } = this.trunk[name]
-        const angle = th.length() * e
+        const sway = _a.copy(this.trunk[name].th).multiplyScalar(e)
+        if (lies) sway.x = Math.min(0, sway.x)
+        const angle = sway.length()
         if (angle < 1e-9) continue
-        _q.setFromAxisAngle(_a.copy(th).normalize(), angle)
+        _q.setFromAxisAngle(sway.divideScalar(angle), angle)
         this.list[i].quaternion.copy(_q).multiply(this.qa[i])
       }
     }
@@ -561,7 +568,7 @@ export class HitReactor implements T.HitReactor {
   // ------------------------------------------------------------------------------------ down and up
 
   private startCorpse(): void {
-    const { point, dir, strength, head = 1, dead, soft } = this.killQ!
+    const { dir, strength, head = 1, dead, soft } = this.killQ!
     this.killQ = null
     const corpse = this.corpse ?? this.makeCorpse()
     if (soft) corpse.wake()
@@ -622,6 +629,9 @@ export class HitReactor implements T.HitReactor {
     const { position } = this.list[this.idx.hips]
     position.lerpVectors(turn.p, position, a)
     position.y += 0.12 * Math.sin(Math.PI * i)
+    // Legs that unfold under the body push it up.
+    this.fkBones()
+    position.y -= Math.min(0, this.clearance()) * (1 - ease((i - 0.8) / 0.2))
     if (i < 1) return
     this.turn = null
     this.chains = {}

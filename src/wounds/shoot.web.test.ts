@@ -33,17 +33,134 @@ it('reports where a ray entered the body, and nothing when it missed or nobody i
   const dir = new Vector3(0, 0, -3)
   body!.root.position.x = 1
   const report = shooter.fireRay(new Vector3(1.03, 1.3, 2), dir) as BodyReport
-  expect(report).toMatchObject({ bone: 'spine', through: 1, segments: 1, size: 1, knocked: [], bleed: [] })
+  expect(report).toMatchObject({ bone: 'spine', through: 1, segments: 1, size: 1, knocked: [] })
   expect(report.point.x - report.pointLocal.x).toBeCloseTo(1)
   expect(report.normal.z).toBeGreaterThan(0.8)
   expect(shooter.fireRays(new Vector3(1, 1.3, 2), [dir, dir.clone().negate()])).toEqual([
     expect.objectContaining({ bone: 'spine' }),
     null,
   ])
-  expect(shooter.scratch(new Vector3(1, 1.3, 2), dir)).toBe(null)
-  expect(shooter.scratch(new Vector3(1, 1.3, 1), dir)?.bone).toBe('spine')
   body = null
   expect(shooter.fireRay(new Vector3(1, 1.3, 2), dir)).toBe(null)
+})
+
+const AHEAD = new Vector3(0, 0, -1)
+const at = (x: number, y: number) => new Vector3(x, y, 2)
+const step = (frames = 1) => {
+  for (let i = 0; i < frames; i++) shooter.update(1 / 60)
+}
+
+it('opens a channel, marks both ends, bleeds, and heals without a trace', () => {
+  const whole = body!.mesh.geometry
+  const report = shooter.fireRay(at(0.06, 1.12), AHEAD) as BodyReport
+  expect(report).toMatchObject({ mark: true, dead: false, down: false, limp: { 'arm.L': 'ok' } })
+  expect(report.bleed).toHaveLength(1)
+  expect(body!.mesh.geometry).not.toBe(whole)
+  expect(shooter.marks).toHaveLength(0)
+  step()
+  expect([shooter.marks.length, shooter.bleeds.length, shooter.drips.length]).toEqual([2, 2, 1])
+  // The way is open now: the same ray meets nothing on its way in.
+  expect(shooter.fireRay(at(0.06, 1.12), AHEAD)).toBe(null)
+  step(60)
+  expect(shooter.blood!.lost).toBeGreaterThan(1)
+  expect(shooter.pools!.ml).toBeGreaterThan(0)
+
+  shooter.clearMarks()
+  expect(body!.mesh.geometry).toBe(whole)
+  const { marks, bleeds, drips, blood, damage, reactor } = shooter
+  expect([marks, bleeds, drips, damage!.holes, blood!.sources]).toEqual([[], [], [], [], []])
+  expect(reactor!.state).toBe('up')
+})
+
+it('judges a volley once, with the force of all that hit', () => {
+  const judge = vi.spyOn(shooter, 'applyLimbs')
+  const spread = [-0.06, -0.02, 0.02, 0.06, 2, 3, 4].map(x => new Vector3(x / 2, 0, -1))
+  const reports = shooter.fireRays(at(0, 1.2), spread)
+  expect(judge).toHaveBeenCalledTimes(1)
+  expect(judge.mock.calls[0]![0].strength).toBeCloseTo(2)
+  expect(reports.map(Boolean)).toEqual([true, true, true, true, false, false, false])
+  const [first, ...others] = reports.slice(0, 4) as BodyReport[]
+  expect(first!.limp).not.toBe(null)
+  for (const { dead, down, limp } of others) expect({ dead, down, limp }).toMatchObject({ ...pick(first!) })
+  expect(shooter.damage!.holes.filter(({ bridge }) => !bridge)).toHaveLength(4)
+})
+const pick = ({ dead, down, limp }: BodyReport) => ({ dead, down, limp })
+
+it('severs, bleeds from the stump, and keeps eight pieces that nobody holds', () => {
+  shooter.sync()
+  const hit = { dir: AHEAD, strength: 1 }
+  shooter.severAt('arm.L', { bone: 'forearm.L', t: 0.4 }, hit)
+  const [arm] = shooter.pieces
+  expect(arm!.body!.geometry.attributes.position!.count).toBeGreaterThan(0)
+  expect(shooter.caps.map(({ name }) => name)).toEqual(['moignon'])
+  expect(shooter.blood!.sources).toMatchObject([{ kind: 'moignon', boneName: 'forearm.L' }])
+  expect(shooter.reactor!.cuts).toHaveLength(1)
+  expect(shooter.lastSever).toMatchObject({ key: 'arm.L', bone: 'forearm.L', t: 0.4 })
+  arm!.hold = {}
+  for (let i = 0; i < 9; i++) shooter.severAt('arm.R', { bone: 'hand.R', t: 0.9 - i / 20 }, hit)
+  expect(shooter.pieces).toHaveLength(8)
+  expect(shooter.pieces[0]).toBe(arm)
+  shooter.severAt('neck', { bone: 'head', t: 0 }, hit)
+  expect(shooter.blood!.sources.some(({ boneName }) => boneName === 'head')).toBe(false)
+})
+
+it('leaves old amputations in place when it heals, and refuses what is no limb', () => {
+  expect(shooter.amputate('arm.X' as 'arm.L', { bone: 'forearm.L', t: 0.5 })).toBe(null)
+  expect(shooter.amputate('arm.L', { bone: 'wing.L', t: 0.5 })).toBe(null)
+  expect(shooter.caps).toEqual([])
+  shooter.amputate('arm.L', { bone: 'forearm.L', t: 0.5 })
+  shooter.amputate('leg.R', { bone: 'shin.R', t: 0.3 })
+  shooter.clearMarks()
+  expect(shooter.caps.map(({ name }) => name)).toEqual(['vieux moignon', 'vieux moignon'])
+  expect(shooter.amputations.map(({ key }) => key)).toEqual(['arm.L', 'leg.R'])
+  expect(shooter.reactor!.perm).toEqual({ 'arm.L': 1, 'leg.R': 1 })
+  expect(shooter.limbs!.evaluate(shooter.damage).limbs['leg.R'].sever).toMatchObject({ old: true })
+  body = makeMannequin()
+  shooter.sync()
+  expect([shooter.amputations, shooter.caps]).toEqual([[], []])
+})
+
+it('shoots a hat off the head, and then hits the hat', () => {
+  const crown = body!.bones.head!.getWorldPosition(new Vector3()).y + 0.24
+  const report = shooter.fireRay(at(0.02, crown), AHEAD) as BodyReport
+  expect(report.knocked).toEqual(['hat'])
+  const [hat] = shooter.loose
+  const { x, y, z } = hat!.x
+  const again = shooter.fireRay(new Vector3(x, y + 1, z), new Vector3(0, -1, 0))
+  expect(again).toMatchObject({ loose: 'hat' })
+  shooter.clearMarks()
+  expect(shooter.loose).toEqual([])
+})
+
+it('closes healed channels, and no others', () => {
+  shooter.fireRay(at(0.06, 1.12), AHEAD)
+  const [first] = shooter.damage!.holes
+  shooter.fireRay(at(-0.06, 1.3), AHEAD)
+  const open = body!.mesh.geometry.attributes.position!.count
+  shooter.closeHoles([first!])
+  expect(shooter.damage!.holes).toHaveLength(1)
+  expect(body!.mesh.geometry.attributes.position!.count).not.toBe(open)
+  step(3)
+  shooter.closeHoles([first!])
+  expect(shooter.tasks).toEqual([])
+})
+
+it('dies when the blood runs out', () => {
+  shooter.sync()
+  shooter.blood!.addSource({ rate: 60, tau: 1e4 })
+  expect(shooter.bleed(300)).toMatchObject({ dead: true })
+  step()
+  expect(shooter.reactor!.state).toBe('dead')
+  expect(shooter.pallor.value).toBeGreaterThan(0.9)
+})
+
+it('scratches as far as claws reach', () => {
+  shooter.sync()
+  expect(shooter.scratch(at(0, 1.3), AHEAD)).toBe(null)
+  expect(shooter.scratch(new Vector3(0, 1.3, 1), AHEAD)?.bone).toBe('spine')
+  step()
+  expect(shooter.marks).toHaveLength(3)
+  expect(shooter.blood!.sources).toMatchObject([{ label: 'griffure' }])
 })
 
 it('takes a plain click that hits the body and leaves all others to the camera', () => {

@@ -18,7 +18,6 @@ import type {
   Raycaster,
   Skeleton,
   SkinnedMesh,
-  TypedArray,
   Vector3,
 } from 'three'
 import type { Character, Side } from '../characters/types'
@@ -299,11 +298,8 @@ export interface LimbAssessment {
 
 // --------------------------------------------------------------------------------- damage to meshes
 
-/**
- * By triangle of one source geometry: absent not computed, null kept whole, else the triangles that replace it,
- * with one array for each attribute.
- */
-export type CutCache = (TypedArray[] | null | undefined)[]
+/** By triangle of one source geometry: absent not computed, null kept whole, else the triangles that replace it. */
+export type CutCache = (Float32Array | null | undefined)[]
 
 /** A mesh inside the body that channels and cut planes cut with it: skeleton, brain, lungs, guts. */
 export interface InteriorPart {
