@@ -37,7 +37,6 @@ const CAMERA_GAP = 0.25
 const GUN_BOUNCE: Bounce = { up: 0.25, along: 0.5, spin: 0.4, still: 0.35 }
 const GUN_GAP = 0.002
 
-const ORIGIN = new Vector3()
 const _a = new Vector3()
 const _b = new Vector3()
 const _hips = new Vector3()
@@ -424,8 +423,8 @@ export class Life implements T.Life {
     this.reactor = this.cam = this.drop = null
     this.taps = this.deathT = 0
     this.safe = RESTART_SAFE_TIME
-    this.jolt.th.copy(ORIGIN)
-    this.jolt.om.copy(ORIGIN)
+    this.jolt.th.set(0, 0, 0)
+    this.jolt.om.set(0, 0, 0)
     const dada = this.dada()
     if (dada) this.clearMonsters(dada.root.position)
     this.hud()

@@ -43,7 +43,8 @@ interface Watch {
   mat: Material | Material[]
   stat: boolean
   calme: number
-  /** Pass in which it was last met. */
+  /** Passes in which it came to stand still, and in which it was last met. */
+  depuis: number
   vu: number
 }
 
@@ -53,6 +54,8 @@ interface ManagedLight {
   pret: boolean
   /** … and is what the world looks like. */
   valide: boolean
+  /** Pass in which that was. */
+  passe: number
   pos: Vector3
   cible: Vector3
   tex: WebGLTexture | null
@@ -107,6 +110,7 @@ class LayeredShadows implements ShadowCache {
       light,
       pret: false,
       valide: false,
+      passe: 0,
       pos: new Vector3(),
       cible: new Vector3(),
       tex: null,
@@ -191,11 +195,18 @@ class LayeredShadows implements ShadowCache {
       stats.copies++
     }
     try {
-      this.drawOne(light, this.still, camera)
+      this.drawOne(light, own.valide ? this.still : this.heldBy(own), camera)
     } finally {
       renderer.clear = clear
     }
+    // its turn to be built is still to come, even if nobody moves under it any more
+    if (!own.valide) light.userData.ombreSale = true
     return true
+  }
+
+  /** Of what stands still, that which an older static part holds: the rest would be missing from the shadows. */
+  private heldBy({ passe }: ManagedLight): Object3D[] {
+    return this.still.filter(caster => this.watches.get(caster)!.depuis <= passe)
   }
 
   /** Takes over what the shadow map holds; false when the graphics card refuses. */
@@ -219,6 +230,7 @@ class LayeredShadows implements ShadowCache {
     if (!own.pret && gl.getError() !== gl.NO_ERROR) return this.fail()
 
     own.pret = own.valide = true
+    own.passe = this.pass
     own.pos.setFromMatrixPosition(light.matrixWorld)
     if (hasTarget(light)) own.cible.setFromMatrixPosition(light.target.matrixWorld)
     stats.refaites++
@@ -309,6 +321,7 @@ class LayeredShadows implements ShadowCache {
       if (stat) this.invalidate(caster, watch)
     } else if (!watch.stat && canStandStill(caster) && ++watch.calme >= SHADOW_CALM_FRAMES) {
       watch.stat = true
+      watch.depuis = this.pass
       this.invalidate(caster, watch)
     }
     watch.vu = this.pass
@@ -371,6 +384,7 @@ const newWatch = (): Watch => ({
   mat: null as never,
   stat: false,
   calme: 0,
+  depuis: 0,
   vu: 0,
 })
 

@@ -97,8 +97,11 @@ it('gives the picture of shadows drawn whole, in fewer draws', () => {
   expect(picture().pixels.filter((value, i) => value !== lit[i]).length).toBeGreaterThan(500)
   for (const lamp of lamps) lamp.castShadow = true
 
-  frames(SHADOW_CALM_FRAMES + lamps.length)
+  frames(SHADOW_CALM_FRAMES - 2)
+  // all of it comes to stand still at once, while the lamps still wait for their turns
+  for (let i = 0; i < lamps.length + 2; i++) expect(compare().different).toBe(0)
   expect(cache.stats).toMatchObject({ fixes: 7, mobiles: 1, erreurs: 0 })
+  expect(valid()).toEqual([true, true, true, true])
   for (const x of [-3, 0.2, 2.6]) {
     dada.position.x = x
     const { different, draws } = compare()

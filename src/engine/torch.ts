@@ -34,7 +34,7 @@ export const TORCH_TIMES = { take: 0.6, stow: 0.45, quick: 0.3, grab: 0.42, reta
 const LIGHTS_AFTER = 0.12
 const FLICKER = 0.12
 const WARM_UP = 0.05
-const SLOW_FALL: Bounce = { up: 0.3, along: 0.6, spin: 0.5, still: 0.4 }
+const TORCH_BOUNCE: Bounce = { up: 0.3, along: 0.6, spin: 0.5, still: 0.4 }
 const ARM = ['upperarm.L', 'forearm.L', 'hand.L'] as const
 
 type Hold = { at: T.Triple; pole: T.Triple }
@@ -372,7 +372,7 @@ export class Flashlight implements T.Flashlight {
       this.ground(position.x, position.z) + head - position.y,
       this.ground(end.x, end.z) + head - end.y,
     )
-    land(root, drop, under, SLOW_FALL)
+    land(root, drop, under, TORCH_BOUNCE)
     root.updateMatrixWorld()
   }
 

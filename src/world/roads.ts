@@ -1,13 +1,10 @@
 // Roads and tracks are drawn a little above the terrain, so that no ridge pokes through them. Whoever walks,
 // falls or comes to rest on one is carried by it. The path handler lays them; the exterior walks on them.
 import type { Vector3 } from 'three'
-import { saturate } from '../shared/maths'
 import type { RoadSurfaces } from './types'
 
 /** Side of a square of the look-up grid. */
 const CELL = 4
-/** From its edge inwards, the road rises over this width: no pop at the kerb. */
-const SHOULDER = 0.15
 /** Stretches overlap by this much, which closes the outside of a bend. */
 const BEND = 0.35
 
@@ -52,13 +49,13 @@ export class Roads implements RoadSurfaces {
   liftAt(x: number, z: number): number {
     let lift = 0
     for (const stretch of this.near(x, z)) {
-      lift = Math.max(lift, stretch.lift * saturate(inside(stretch, x, z) / SHOULDER))
+      if (stretch.lift > lift && covers(stretch, x, z)) lift = stretch.lift
     }
     return lift
   }
 
   hardAt(x: number, z: number): boolean {
-    return this.near(x, z).some(stretch => stretch.hard && inside(stretch, x, z) > 0)
+    return this.near(x, z).some(stretch => stretch.hard && covers(stretch, x, z))
   }
 
   private near(x: number, z: number): readonly Stretch[] {
@@ -70,10 +67,9 @@ const NONE: readonly Stretch[] = []
 const cell = (metres: number) => Math.floor(metres / CELL)
 const keyOf = (cx: number, cz: number) => cx * 0x10000 + cz
 
-/** Metres from the edge of a stretch inwards; 0 or less beside it. */
-function inside({ ax, az, dx, dz, long, first, last, half }: Stretch, x: number, z: number): number {
+function covers({ ax, az, dx, dz, long, first, last, half }: Stretch, x: number, z: number): boolean {
   const length = Math.sqrt(long)
   const along = ((x - ax) * dx + (z - az) * dz) / length
-  if (along < (first ? 0 : -BEND) || along > length + (last ? 0 : BEND)) return 0
-  return half - Math.abs((x - ax) * dz - (z - az) * dx) / length
+  if (along < (first ? 0 : -BEND) || along > length + (last ? 0 : BEND)) return false
+  return Math.abs((x - ax) * dz - (z - az) * dx) <= half * length
 }

@@ -86,7 +86,8 @@ interface HandPoint {
   x: number
   y: number
 }
-const mean = (points: HandPoint[]) => ({
+const mean = (points: HandPoint[]): HandPoint => ({
+  t: points.reduce((sum, p) => sum + p.t, 0) / (points.length || 1),
   x: points.reduce((sum, p) => sum + p.x, 0) / (points.length || 1),
   y: points.reduce((sum, p) => sum + p.y, 0) / (points.length || 1),
 })
@@ -182,30 +183,17 @@ function layoutHand(layout: Layout, owner: SkinOwner, side: Side, sign: number):
   const low = extreme(crest, p => -p.t).t
   const half = (low + high) / 2
   const thumb = handSkin.filter(p => score(p) > 0.4 * most && p.t > low - 0.03 && p.t <= high)
-  const lower = thumb.filter(p => p.t < half)
-  const ball = mean(lower.length > 2 ? lower : thumb)
-  const tip = mean(thumb.filter(p => p.t >= half))
-  const line = [
-    at(low + 0.01, ball.x, ball.y),
-    at(half, (ball.x + tip.x) / 2, (ball.y + tip.y) / 2),
-    at(high - 0.05, tip.x, tip.y),
-  ]
-  const flesh = new SkinDepthMap(shells.tris([hand]), line[0]!, line[2]!)
-  for (const p of line) for (const dir of [across, palm]) centre(flesh, p, dir)
-  const [start, middle, end] = line as [Vector3, Vector3, Vector3]
-  for (const p of [start, end]) pullInside([flesh], p, margin + 0.002, middle)
+  const [root, tip] = [thumb.filter(p => p.t < half), thumb.filter(p => p.t >= half)].map(end => {
+    const { t, x, y } = mean(end.length > 2 ? end : thumb)
+    return at(t, x, y)
+  }) as [Vector3, Vector3]
+  const line = [root, mix(root, tip, 0.5), tip]
+  const flesh = new SkinDepthMap(shells.tris([hand]), root, tip)
   // So thin a part leaves no room for the usual fitting: the bone takes a share of the flesh around it.
   const girth = times([0.0055, 0.005, 0.004], k).map((size, i) =>
     Math.min(size, 0.6 * Math.max(0.002, flesh.depth(line[i]!))),
   )
   layout.add(hand, ringFrames(line, girth, girth, palm), { shape: R6, margin })
-}
-
-/** Moves a point to halfway between the skin on either side. */
-function centre(flesh: SkinDepthMap, p: Vector3, dir: Vector3): void {
-  const there = distanceToSkin([flesh], p, dir, 0.02)
-  const back = distanceToSkin([flesh], p, dir.clone().negate(), 0.02)
-  p.addScaledVector(dir, (there - back) / 2)
 }
 
 // -------------------------------------------------------------------------------------------- legs

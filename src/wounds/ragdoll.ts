@@ -37,8 +37,8 @@ const CELL = 0.28
 const SETTLE_TIME = 0.4
 /** Flesh around a joint slows its turning: share lost in a second. */
 const JOINT_FRICTION = 4
-/** How far apart the knees get, in lengths of a thigh: nobody lands in the splits. */
-const WIDEST_STRIDE = 1.35
+/** How far apart the knees get, in lengths of a thigh, and how near the neck gets to an ankle, in those of a leg. */
+const [WIDEST_STRIDE, TIGHTEST_FOLD] = [1.35, 0.8]
 /** Light points beside every joint: how far, and their share of the cluster's mass. They touch nothing. */
 const GUIDE = { aside: 0.16, share: 0.1, least: 0.05 }
 /** A guide's distance that may take more than this share of what is possible holds nothing. */
@@ -131,11 +131,6 @@ for (const side of ['L', 'R'] satisfies Side[]) {
   segment('shin', 'thigh.', 'knee', 'ankle', 'tibia')
   segment('foot', 'shin.', 'ankle', 'toe', 'sole0', 'sole1')
 }
-
-/** Legs lie beside or across each other, not in one another. */
-const LEGS_APART = ['knee', 'ankle'].flatMap(left =>
-  ['knee', 'ankle'].map(right => [`${left}.L`, `${right}.R`] as const),
-)
 
 const KEPT_OUT = new Set(['elbow', 'wrist', 'hand', 'fore'].flatMap(name => [`${name}.L`, `${name}.R`]))
 
@@ -456,17 +451,27 @@ export class Ragdoll implements T.Ragdoll {
       })
       if (body.parent >= 0 && body.lim) this.tieToParent(body, sampledTurns(body.lim))
     }
-    for (const [left, right] of LEGS_APART) {
-      const [a, b] = [this.key[left], this.key[right]]
-      if (a === undefined || b === undefined) continue
-      const knees = left === 'knee.L' && right === 'knee.R'
-      const thigh = knees ? this.bind[a].distanceTo(this.head[BONE_INDEX['thigh.L']]) : Infinity
-      this.limits.push([a, b, this.r[a] + this.r[b], WIDEST_STRIDE * thigh])
-    }
+    this.tieLegs()
     for (const [a, b, min, max] of this.limits) {
       const d = this.x[a].distanceTo(this.x[b])
       this.slack.push(Math.max(0, min - d, d - max))
     }
+  }
+
+  /** Legs lie beside or across each other, not in one another; nobody lands in the splits or folds up flat. */
+  private tieLegs(): void {
+    const { key, r } = this
+    const between = (a: string, b: string, min: number, max = Infinity) => {
+      if (a in key && b in key) this.limits.push([key[a], key[b], min, max])
+    }
+    const [hip, knee, ankle] = ['thigh.L', 'shin.L', 'foot.L'].map(bone => this.head[BONE_INDEX[bone]])
+    for (const left of ['knee', 'ankle'])
+      for (const right of ['knee', 'ankle']) {
+        const apart = r[key[`${left}.L`]] + r[key[`${right}.R`]]
+        const widest = left === right && left === 'knee' ? WIDEST_STRIDE * hip.distanceTo(knee) : Infinity
+        between(`${left}.L`, `${right}.R`, apart, widest)
+      }
+    for (const side of ['L', 'R']) between('neck', `ankle.${side}`, TIGHTEST_FOLD * hip.distanceTo(ankle))
   }
 
   private tieToParent(body: RagdollBody, turns: Quaternion[]): void {

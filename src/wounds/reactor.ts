@@ -144,6 +144,9 @@ export class HitReactor implements T.HitReactor {
   /** Height of the world's ground under a point; without it a corpse lies on the plane that its root stands on. */
   groundAt: ((x: number, z: number, near: number) => number) | null = null
 
+  /** The bones' own local places and rotations. */
+  private readonly places: Vector3[]
+  private readonly turns: Quaternion[]
   private readonly riseQ: Quaternion[]
   private readonly riseP = new Vector3()
   private readonly riseWeight: number[]
@@ -157,10 +160,12 @@ export class HitReactor implements T.HitReactor {
       this.idx[bone.name] = i
     })
     this.parent = this.list.map(bone => this.list.indexOf(bone.parent as Bone))
+    this.places = this.list.map(bone => bone.position)
+    this.turns = this.list.map(bone => bone.quaternion)
     const rotations = () => this.list.map(() => new Quaternion())
-    const places = () => this.list.map(() => new Vector3())
+    const points = () => this.list.map(() => new Vector3())
     ;[this.qa, this.QA, this.Q, this.qs, this.qsp, this.riseQ] = Array.from({ length: 6 }, rotations)
-    ;[this.pa, this.PA, this.PAprev, this.P, this.ps, this.psp] = Array.from({ length: 6 }, places)
+    ;[this.pa, this.PA, this.PAprev, this.P, this.ps, this.psp] = Array.from({ length: 6 }, points)
     this.riseWeight = this.list.map(({ name }) =>
       /^(upperarm|forearm|hand|fingers)/.test(name) ? 1.8 : /^(thigh|shin|foot)/.test(name) ? 1.3 : 1,
     )
@@ -705,13 +710,7 @@ export class HitReactor implements T.HitReactor {
   }
 
   private fkBones(): void {
-    this.fk(this.bonePlaces, this.boneTurns, this.P, this.Q)
-  }
-  private get bonePlaces(): Vector3[] {
-    return this.list.map(bone => bone.position)
-  }
-  private get boneTurns(): Quaternion[] {
-    return this.list.map(bone => bone.quaternion)
+    this.fk(this.places, this.turns, this.P, this.Q)
   }
 
   private endFrame(dt: number): void {
