@@ -277,7 +277,7 @@ async function carte(j, dire) {
   await j.epauler('ready')
   await j.poser(arbre.x, arbre.z, arbre.yaw)
   await j.epauler('aim')
-  const dansTronc = await j.viser(arbre.point)
+  const dansTronc = await j.viser(arbre.point, 0.35)
   const surArbre = await j.tirer()
   await dire('il tire dans un arbre', dansTronc && surArbre.coups === 1 && surArbre.sur === 'décor')
 }

@@ -49,6 +49,8 @@ export class CullingCheck {
     vp.scene.add(vp.lights.key.target)
     this.world = enterWorld(map, vp)
     this.world.follow = () => this.dada
+    // its shadows change with time, not with what is culled
+    if (this.world.W.couches) this.world.W.couches.actif = false
     vp.scene.traverse(object => {
       if ((object as Light).isLight && object.castShadow) this.lights.push(object as PointLight)
     })

@@ -5,9 +5,12 @@ import { buildCharacter, computeCharacter, prepareSpec } from '../characters/ind
 import { paintMonsterSkin } from '../characters/monster-skin'
 import { randomSpec } from '../characters/random-spec'
 import { createDefaultSpec, dressHazmat } from '../characters/spec'
-import type { CharacterBuild, CharacterSpec } from '../characters/types'
+import type { CharacterBuild, CharacterSpec, SegmentName } from '../characters/types'
 import { readPixels } from '../shared/canvas'
 import { rngOf } from '../shared/random'
+import { LimbAssessment } from '../wounds/limbs'
+import { type BodyShells, bodyShells, PART_BONES } from '../wounds/skin-depth'
+import type { LimbGeometry } from '../wounds/types'
 import './embauche'
 
 const PETIT = { detail: 'ps1', textureSize: 128 } as const
@@ -127,6 +130,24 @@ describe('a build from a worker', () => {
     }
     expect(atelier.mesures).toMatchObject({ faites: GENS.length, prises: GENS.length, ratees: 0 })
   }, 120_000)
+
+  it('brings along what wounds need, as the page would measure it', async () => {
+    const build = await ouvrir().preparer(personne('KZV-CIBLE'), { ...PETIT, interieur: true })
+    const character = buildCharacter(personne('KZV-CIBLE'), PETIT)
+    const { membres, coques } = build!.interieur as { membres: LimbGeometry; coques: BodyShells }
+    expect(character.interieur).toBeNull()
+    expect(membres).toEqual(new LimbAssessment(character).geo)
+    const shells = bodyShells(character)
+    expect(Object.keys(coques)).toEqual(Object.keys(PART_BONES))
+    for (const part of Object.keys(PART_BONES) as SegmentName[])
+      expect({ ...shells[part] }, part).toEqual(coques[part])
+
+    character.interieur = build!.interieur!
+    expect(new LimbAssessment(character).geo).toBe(membres)
+    const { torso } = bodyShells(character)
+    expect(torso!.r).toBe(coques.torso!.r)
+    expect(torso!.depth(character.parts.torso.center(0.5))).toBeGreaterThan(0.05)
+  })
 
   it('that fails costs only itself', async () => {
     const dire = vi.spyOn(console, 'warn').mockImplementation(() => {})

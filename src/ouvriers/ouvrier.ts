@@ -1,4 +1,6 @@
 // The program of a background worker: builds people for the workshop of a page, one after the other.
-import { workerBootstrap } from './construction'
+import { brancherInterieur, workerBootstrap } from './construction'
+import { prepareInterior } from './interieur'
 
+brancherInterieur(prepareInterior)
 workerBootstrap()

@@ -287,6 +287,15 @@ function withArrayBuffer(gl: WebGL2RenderingContext, b: WebGLBuffer, faire: () =
   gl.bindBuffer(gl.ARRAY_BUFFER, null)
 }
 
+/** For simulations that end before the page does. */
+export function deleteBuffer(b: WebGLBuffer): void {
+  gl?.deleteBuffer(b)
+}
+
+export function deleteVertexArray(vao: WebGLVertexArrayObject): void {
+  gl?.deleteVertexArray(vao)
+}
+
 export function createFloatTexture(
   data: Float32Array,
   width: number,

@@ -114,7 +114,7 @@ export class WoundDecal implements T.WoundDecal {
 
     const detail = 1 / (1 + 0.15 * more)
     const pixels = (size: number, share: number) => Math.ceil((size * detail * share) / 4) * 4
-    const { canvas, ctx } = canvas2d(
+    const { canvas, ctx } = takeCanvas(
       pixels(WOUND_CANVAS[0], across / WOUND_BOX.across),
       pixels(WOUND_CANVAS[1], (above + below) / (WOUND_BOX.above + WOUND_BOX.below)),
     )
@@ -259,8 +259,41 @@ export class WoundDecal implements T.WoundDecal {
 
   /** The mesh's geometry is freed with its mark. */
   dispose(): void {
+    const { cv: canvas, g: ctx } = this
+    const stock = stockOf(canvas.width, canvas.height)
+    if (stock.length < STOCK_MAX && !stock.some(blank => blank.canvas === canvas)) stock.push({ canvas, ctx })
     this.tex.dispose()
     this.mat.dispose()
+  }
+}
+
+type Blank = ReturnType<typeof canvas2d>
+
+const STOCK_MAX = 16
+
+/** Canvases that no decal uses, by size: making one costs a shot more than painting it. */
+const _stock = new Map<string, Blank[]>()
+
+function stockOf(w: number, h: number): Blank[] {
+  const size = `${w} × ${h}`
+  let list = _stock.get(size)
+  if (!list) _stock.set(size, (list = []))
+  return list
+}
+
+function takeCanvas(w: number, h: number): Blank {
+  return stockOf(w, h).pop() ?? canvas2d(w, h)
+}
+
+/** Has canvases ready for the next few small wounds. */
+export function stockCanvases(count = 6): void {
+  const [w, h] = WOUND_CANVAS
+  const list = stockOf(w, h)
+  while (list.length < count) {
+    const blank = canvas2d(w, h)
+    // Touched once, it has its memory.
+    blank.ctx.clearRect(0, 0, w, h)
+    list.push(blank)
   }
 }
 

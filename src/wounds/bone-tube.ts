@@ -11,7 +11,7 @@ import { pullInside, type SkinDepthMap, type SkinMaps, skinDepth } from './skin-
 export const BONE_MARGIN = 0.01
 export const HAND_BONE_MARGIN = 0.003
 export const FOOT_BONE_MARGIN = 0.006
-const TIP_SLACK = 0.002
+const TIP_SLACK = 0.003
 
 const colour = (hex: string): Colour => new Color(hex).toArray() as unknown as Colour
 export type BoneColour = 'bone' | 'cart' | 'dark' | 'tooth'
@@ -192,10 +192,15 @@ export function fitTube(tube: BoneTube): void {
   for (const ring of rings) shrinkRing(ring, (sa, sb) => fits(ring, sa, sb))
   shrinkBetween(rings, fits)
 
-  // Where a limb closes over a tip, its slices are least exact.
-  const deep = margin + TIP_SLACK
-  if (tube.tip0) pullInside(hulls, tube.tip0, deep, rings[0]!.c)
-  if (tube.tip1) pullInside(hulls, tube.tip1, deep, rings.at(-1)!.c)
+  // Where a limb closes over a tip, its slices are least exact. A tip that can't come inside is left out.
+  for (const [tip, end] of [
+    ['tip0', rings[0]!],
+    ['tip1', rings.at(-1)!],
+  ] as const) {
+    if (!tube[tip]) continue
+    pullInside(hulls, tube[tip], margin + TIP_SLACK, end.c)
+    if (depth(tube[tip]) < 0) tube[tip] = null
+  }
 }
 
 function centreRings({ rings, margin }: BoneTube, hulls: SkinMaps, depth: (p: Vector3) => number): void {

@@ -191,7 +191,7 @@ function layoutHand(layout: Layout, owner: SkinOwner, side: Side, sign: number):
   const flesh = new SkinDepthMap(shells.tris([hand]), root, tip)
   // So thin a part leaves no room for the usual fitting: the bone takes a share of the flesh around it.
   const girth = times([0.0055, 0.005, 0.004], k).map((size, i) =>
-    Math.min(size, 0.6 * Math.max(0.002, flesh.depth(line[i]!))),
+    Math.min(size, 0.6 * Math.max(0.004, flesh.depth(line[i]!))),
   )
   layout.add(hand, ringFrames(line, girth, girth, palm), { shape: R6, margin })
 }

@@ -10,9 +10,11 @@ import type { AccessoryKind, Calibre, LooseAccessory, ShootMode, UvRect } from '
 /** Rings, and bleeding decals. */
 export const MARK_LIMIT = 30
 
+type Marked = Pick<ShootMode, 'damage' | 'group' | 'marks' | 'bleeds'> & Partial<Pick<ShootMode, 'defer'>>
+
 /** Marks a body where a bullet went in or out; false when there is no skin to mark. */
 export function addWound(
-  { damage, group, marks, bleeds }: Pick<ShootMode, 'damage' | 'group' | 'marks' | 'bleeds'>,
+  mode: Marked,
   character: Character,
   point: Vector3,
   normal: Vector3,
@@ -21,13 +23,14 @@ export function addWound(
   bone = -1,
   on: AccessoryKind | null = null,
 ): boolean {
+  const { damage, group, marks, bleeds } = mode
   const source = damage?.src ?? character.mesh.geometry
   const bones = bone >= 0 ? decalBones(character, bone) : null
   const place = [character, point, normal, scale, source, calibre, bones] as const
   const ring = impactRing(...place)
   if (!ring) return false
   ring.userData.on = on
-  recutAttached(damage, ring)
+  cutMark(mode, ring, on)
   group.add(ring)
   marks.push(ring)
   while (marks.length > MARK_LIMIT) dropMark(group, marks.shift()!)
@@ -38,7 +41,7 @@ export function addWound(
     blood.dispose()
     return true
   }
-  recutAttached(damage, blood.mesh)
+  cutMark(mode, blood.mesh, on)
   group.add(blood.mesh)
   bleeds.push(blood)
   while (bleeds.length > MARK_LIMIT) {
@@ -47,6 +50,16 @@ export function addWound(
     oldest.dispose()
   }
   return true
+}
+
+/** Its own hole is painted into a mark, so the cut can wait, unless an accessory is about to fly off with it. */
+function cutMark(mode: Marked, mark: SkinnedMesh, on: AccessoryKind | null): void {
+  const { damage } = mode
+  if (on || !mode.defer) recutAttached(damage, mark)
+  else
+    mode.defer(() => {
+      if (mark.parent && mode.damage === damage) recutAttached(damage, mark)
+    })
 }
 
 /** Hands an accessory what lies on it; a mark on its edge is shared with the body. */

@@ -4,6 +4,7 @@ import { applyPose } from '../characters/anim'
 import type { Character, Side } from '../characters/types'
 import type { Planche, Sujet } from '../shared/planche-types'
 import { chutes, gisants } from './planche-chutes'
+import { interieur } from './planche-organes'
 import { sang } from './planche-sang'
 import { squelette } from './planche-squelette'
 import { corpsDe, lireTirs, type Tir, viser } from './planche-tirs'
@@ -85,6 +86,7 @@ function resumer(report: HitReport | null): string {
 
 export default {
   ...sang,
+  ...interieur,
   squelette,
   trous,
   chutes,

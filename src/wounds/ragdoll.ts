@@ -1,11 +1,11 @@
 // A body without will: how a corpse falls and lies, and how a severed piece tumbles. Rigid clusters of
 // particles, one for each body part, hang together at their joints; the bones follow the clusters.
-import { type Bone, Euler, type Object3D, Quaternion, Vector3 } from 'three'
+import { type Bone, Euler, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import { BONE_INDEX, BONES } from '../characters/rig'
 import type { Character, SegmentName, Side } from '../characters/types'
 import { clamp, lerp } from '../shared/maths'
 import { BodyShapes, OUT_SPEED } from './body-shapes'
-import { TRUNK_LIMITS } from './joints'
+import { jointLimits, TRUNK_LIMITS } from './joints'
 import type * as T from './types'
 
 export { BodyShapes } from './body-shapes'
@@ -168,6 +168,13 @@ const _q = new Quaternion()
 const _turn = new Quaternion()
 const _worldQ = BONES.map(() => new Quaternion())
 const _worldP = BONES.map(() => new Vector3())
+
+/** Measures a body's joints ahead of its death, whose frame has enough to do. */
+export function measureJoints(character: Character): void {
+  const P = BONES.map(({ joint }) => (joint ? character.rig.J[joint] : new Vector3()))
+  const Q = BONES.map(() => new Quaternion())
+  new Ragdoll(character, { P, Q, Pp: P, Qp: Q, dt: 0 }, jointLimits, null)
+}
 
 export class Ragdoll implements T.Ragdoll {
   readonly key: Record<string, number> = {}
@@ -449,7 +456,7 @@ export class Ragdoll implements T.Ragdoll {
       own.forEach((a, k) => {
         for (const b of own.slice(k + 1)) this.links.push([a, b, this.bind[a].distanceTo(this.bind[b])])
       })
-      if (body.parent >= 0 && body.lim) this.tieToParent(body, sampledTurns(body.lim))
+      if (body.parent >= 0 && body.lim) this.tieToParent(body, body.lim)
     }
     this.tieLegs()
     for (const [a, b, min, max] of this.limits) {
@@ -474,26 +481,20 @@ export class Ragdoll implements T.Ragdoll {
     for (const side of ['L', 'R']) between('neck', `ankle.${side}`, TIGHTEST_FOLD * hip.distanceTo(ankle))
   }
 
-  private tieToParent(body: RagdollBody, turns: Quaternion[]): void {
+  private tieToParent(body: RagdollBody, lim: T.JointLimits): void {
+    const names = Object.keys(this.key)
+    const known = rangesOf(this.c, lim)
     const others = clusterOf(this.bodies[body.parent]).filter(i => i !== body.pivot)
-    const places = new Float64Array(turns.length * 3)
     body.pts.forEach((b, k) => {
-      for (const [i, turn] of turns.entries()) {
-        _a.copy(body.rest[k])
-          .applyQuaternion(turn)
-          .toArray(places, 3 * i)
-      }
+      const rest = body.rest[k]
       for (const a of others) {
-        const { x, y, z } = _b.subVectors(this.bind[a], body.restC)
-        let [min, max] = [Infinity, 0]
-        for (let i = 0; i < places.length; i += 3) {
-          const d2 = (places[i] - x) ** 2 + (places[i + 1] - y) ** 2 + (places[i + 2] - z) ** 2
-          if (d2 < min) min = d2
-          if (d2 > max) max = d2
-        }
-        min = Math.sqrt(min)
-        max = Math.sqrt(max)
-        const possible = 2 * Math.min(_b.length(), body.rest[k].length())
+        const from = _b.subVectors(this.bind[a], body.restC)
+        const pair = `${names[a]} ${names[b]}`
+        const range = known.get(pair) ?? measureRange(from, rest, lim)
+        // Every cut has its own place.
+        if (!pair.includes('cut')) known.set(pair, range)
+        const [min, max] = range
+        const possible = 2 * Math.min(from.length(), rest.length())
         if ((this.isGuide(a) || this.isGuide(b)) && max - min > LOOSE * possible) continue
         this.limits.push([a, b, min, max])
       }
@@ -702,20 +703,49 @@ function clusterOf({ pivot, pts }: RagdollBody): number[] {
   return pivot < 0 ? pts : [pivot, ...pts]
 }
 
-const turnsOf = new WeakMap<T.JointLimits, Quaternion[]>()
+type Range = readonly [min: number, max: number]
+const ranges = new WeakMap<Character, Map<T.JointLimits, Map<string, Range>>>()
 
-/** Rotations all over what a joint allows. */
-function sampledTurns(limits: T.JointLimits): Quaternion[] {
+/** What was measured on a body before, by the names of two particles. */
+function rangesOf(character: Character, lim: T.JointLimits): Map<string, Range> {
+  const joints = ranges.get(character) ?? new Map<T.JointLimits, Map<string, Range>>()
+  ranges.set(character, joints)
+  const known = joints.get(lim) ?? new Map<string, Range>()
+  joints.set(lim, known)
+  return known
+}
+
+/** The nearest and the farthest that a point comes to `from` while it turns about the origin within its limits. */
+function measureRange({ x, y, z }: Vector3, rest: Vector3, lim: T.JointLimits): Range {
+  const turns = sampledTurns(lim)
+  let [min, max] = [Infinity, 0]
+  for (let i = 0; i < turns.length; i += 9) {
+    const dx = turns[i] * rest.x + turns[i + 1] * rest.y + turns[i + 2] * rest.z - x
+    const dy = turns[i + 3] * rest.x + turns[i + 4] * rest.y + turns[i + 5] * rest.z - y
+    const dz = turns[i + 6] * rest.x + turns[i + 7] * rest.y + turns[i + 8] * rest.z - z
+    const d2 = dx * dx + dy * dy + dz * dz
+    if (d2 < min) min = d2
+    if (d2 > max) max = d2
+  }
+  return [Math.sqrt(min), Math.sqrt(max)]
+}
+
+const turnsOf = new WeakMap<T.JointLimits, Float64Array>()
+
+/** Rotations all over what a joint allows, as rows of matrices. */
+function sampledTurns(limits: T.JointLimits): Float64Array {
   const known = turnsOf.get(limits)
   if (known) return known
-  const turns: Quaternion[] = []
+  const turns = new Float64Array(SAMPLES ** 3 * 9)
   const at = ([low, high]: readonly [number, number], i: number) => lerp(low, high, i / (SAMPLES - 1))
-  for (let i = 0; i < SAMPLES; i++)
-    for (let j = 0; j < SAMPLES; j++)
-      for (let k = 0; k < SAMPLES; k++)
-        turns.push(
-          new Quaternion().setFromEuler(new Euler(at(limits.x, i), at(limits.y, j), at(limits.z, k))),
-        )
+  const matrix = new Matrix4()
+  for (let n = 0; n < SAMPLES ** 3; n++) {
+    const [i, j, k] = [Math.floor(n / SAMPLES ** 2), Math.floor(n / SAMPLES) % SAMPLES, n % SAMPLES]
+    const e = matrix.makeRotationFromEuler(
+      new Euler(at(limits.x, i), at(limits.y, j), at(limits.z, k)),
+    ).elements
+    turns.set([e[0], e[4], e[8], e[1], e[5], e[9], e[2], e[6], e[10]], 9 * n)
+  }
   turnsOf.set(limits, turns)
   return turns
 }

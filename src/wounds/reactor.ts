@@ -21,7 +21,7 @@ import {
 import { Crawler } from './crawl'
 import { clampEuler, jointLimits, TRUNK_LIMITS } from './joints'
 import { ease } from './measures'
-import { Ragdoll } from './ragdoll'
+import { measureJoints, Ragdoll } from './ragdoll'
 import type * as T from './types'
 
 const SUBSTEP = 1 / 240
@@ -175,6 +175,7 @@ export class HitReactor implements T.HitReactor {
     }
     this.crawl = new Crawler(c)
     this.shapes = new BodyShapes(c)
+    measureJoints(c)
   }
 
   get dead(): boolean {
@@ -634,7 +635,8 @@ export class HitReactor implements T.HitReactor {
     const { position } = this.list[this.idx.hips]
     position.lerpVectors(turn.p, position, a)
     position.y += 0.12 * Math.sin(Math.PI * i)
-    // Legs that unfold under the body push it up.
+    this.drawKnees(ease(i / 0.3))
+    // What still gets under the body pushes it up.
     this.fkBones()
     position.y -= Math.min(0, this.clearance()) * (1 - ease((i - 0.8) / 0.2))
     if (i < 1) return
@@ -642,6 +644,19 @@ export class HitReactor implements T.HitReactor {
     this.chains = {}
     this.hasPrev = false
     this.state = 'crawl'
+  }
+
+  /** Legs that lie ahead come back bent and to the side, not straight through the ground. */
+  private drawKnees(amount: number): void {
+    const { bones } = this.c
+    for (const side of SIDES) {
+      const thigh = bones[`thigh.${side}`]?.rotation
+      const shin = bones[`shin.${side}`]?.rotation
+      if (!thigh || !shin) continue
+      const ahead = clamp(-thigh.x, 0, 1.5) * amount
+      shin.x = Math.max(shin.x, 1.4 * ahead)
+      thigh.z += (side === 'L' ? 0.5 : -0.5) * Math.min(1, ahead)
+    }
   }
 
   private risePose(dt: number): void {

@@ -3,6 +3,7 @@
 import { Group, type IUniform, type Mesh, type Object3D, Raycaster, type Vector3 } from 'three'
 import type { Character } from '../characters/types'
 import { clamp } from '../shared/maths'
+import { stockCanvases } from './bleeding'
 import { BloodVolume, installPallor } from './blood'
 import * as commands from './commands'
 import { InjuredGait } from './gait'
@@ -186,6 +187,7 @@ export class ShootMode implements T.ShootMode {
       }
     }
     damage!.prepare()
+    stockCanvases()
   }
 
   private newReactor(character: Character): HitReactor {

@@ -19,8 +19,8 @@ export function boneUnskinMatrix(character: Character, bone: number, out = new M
 }
 
 /** From bind space into the world. */
-function boneWorldMatrix(character: Character, bone: number): Matrix4 {
-  return boneSkinMatrix(character, bone, _world).premultiply(character.mesh.matrixWorld)
+export function skinToWorld(character: Character, bone: number, out = new Matrix4()): Matrix4 {
+  return boneSkinMatrix(character, bone, out).premultiply(character.mesh.matrixWorld)
 }
 
 /** Keeps telling where a point of bind space is in the world, as long as the body `isThere`. */
@@ -31,7 +31,7 @@ export function pointOn(
   isThere: () => boolean,
 ): () => Vector3 | null {
   const now = new Vector3()
-  return () => (isThere() ? now.copy(p).applyMatrix4(boneWorldMatrix(character, bone)) : null)
+  return () => (isThere() ? now.copy(p).applyMatrix4(skinToWorld(character, bone, _world)) : null)
 }
 
 /** The same for a direction. */
@@ -42,7 +42,7 @@ export function directionOn(
   isThere: () => boolean,
 ): () => Vector3 | null {
   const now = new Vector3()
-  return () => (isThere() ? now.copy(dir).transformDirection(boneWorldMatrix(character, bone)) : null)
+  return () => (isThere() ? now.copy(dir).transformDirection(skinToWorld(character, bone, _world)) : null)
 }
 
 /** The bone that holds most of a triangle, given its three vertices; the first met wins a tie. */

@@ -59,9 +59,9 @@ const _colour: [number, number, number] = [0, 0, 0]
 
 function wallOf(prism: HolePrism, others: HolePrism[]): FleshBuilder {
   const { A, B, u, wallMask, hole, bottomless, RB } = prism
-  const flesh = new FleshBuilder(150)
   _middle.copy(A).add(B).multiplyScalar(0.5)
   const cells = prism.cells ?? wallCells(prism)
+  const flesh = new FleshBuilder(cells.length * 2 + RB.length)
   const hangs = wallSkin(prism)
   const corner = (a: Vector3, b: Vector3, f: number, k: number) => {
     const depth = 1 - Math.abs(f - 0.5) * 2

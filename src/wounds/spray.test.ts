@@ -1,0 +1,101 @@
+import { BoxGeometry, Group, Mesh, MeshBasicMaterial, type Object3D, Vector3 } from 'three'
+import { afterEach, expect, it, vi } from 'vitest'
+import { setGroundProvider } from './pools'
+import { BloodSpatter } from './spray'
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  setGroundProvider(null)
+})
+
+const SHOT = { entry: new Vector3(0, 1.3, 0.1), exit: new Vector3(0, 1.3, -0.1), dir: new Vector3(0, 0, -1) }
+
+function wallAt(z: number, width = 3, name = 'mur'): Mesh {
+  const wall = new Mesh(new BoxGeometry(width, 3, 0.1), new MeshBasicMaterial())
+  wall.name = name
+  wall.position.set(0, 1.5, z - 0.05)
+  return wall
+}
+
+function run(spatter: BloodSpatter, seconds: number): void {
+  for (let t = 0; t < seconds; t += 1 / 60) spatter.update(1 / 60)
+}
+
+it('throws as much blood as the shot is strong, and a little back', () => {
+  for (const [chance, expected] of [
+    [0, [60, 29, 2, 9]],
+    [0.9999, [96, 48, 2, 18]],
+  ] as const) {
+    vi.spyOn(Math, 'random').mockReturnValue(chance)
+    const { drops, mist, jets, back, live } = new BloodSpatter(new Group()).emit(SHOT)
+    expect([drops, mist, jets, back]).toEqual(expected)
+    expect(live).toBe(drops + mist + jets + back)
+  }
+  const blind = new BloodSpatter(new Group()).emit({ ...SHOT, exit: null })
+  expect([blind.drops, blind.mist, blind.jets, blind.back > 0]).toEqual([0, 0, 0, true])
+})
+
+it('refuses drops beyond its limit', () => {
+  const spatter = new BloodSpatter(new Group())
+  while (spatter.drops.length < 3500) spatter.emit({ ...SHOT, k: 4 })
+  expect(spatter.emit(SHOT).live).toBe(0)
+  expect(spatter.drops).toHaveLength(3500)
+})
+
+it('stains the wall and the ground, and the wall can be cleaned', () => {
+  setGroundProvider(() => 0)
+  const surfaces: Object3D[] = [wallAt(-1.5)]
+  const spatter = new BloodSpatter(new Group(), () => surfaces)
+  spatter.emit(SHOT)
+  run(spatter, 3)
+  const { on, drops } = spatter.info()
+  expect(drops).toBe(0)
+  expect(on.mur).toBeGreaterThan(30)
+  expect(on.sol).toBeGreaterThan(3)
+  const { position, normal } = spatter.stains.geometry.attributes
+  for (let slot = 0; slot < spatter.used; slot++) {
+    if (!spatter.owner[slot]) continue
+    for (let i = 4 * slot; i < 4 * slot + 4; i++) {
+      expect(position!.getZ(i)).toBeGreaterThan(-1.5)
+      expect(position!.getZ(i)).toBeLessThan(-1.497)
+      expect(normal!.getZ(i)).toBeCloseTo(1)
+    }
+  }
+  spatter.removeOn(surfaces[0]!)
+  expect(spatter.info().on).toEqual({ sol: on.sol })
+})
+
+it('leaves nothing on what is too small, nor far from an empty stage', () => {
+  const spatter = new BloodSpatter(new Group(), () => [wallAt(-0.5, 0.004)])
+  spatter.emit({ entry: null, exit: new Vector3(0, 1.3, 0), dir: new Vector3(0, 0, -1) })
+  run(spatter, 1)
+  expect(spatter.info().on.mur).toBeUndefined()
+  spatter.clear()
+  spatter.emit({ entry: null, exit: new Vector3(40, 1.3, 0), dir: new Vector3(0, 0, -1) })
+  run(spatter, 4.5)
+  expect(spatter.info()).toMatchObject({ drops: 0, stains: 0 })
+})
+
+it('dries on the processor within eight seconds, and the oldest stain gives way to the 1001st', () => {
+  setGroundProvider(() => 0)
+  const spatter = new BloodSpatter(new Group())
+  spatter.emit(SHOT)
+  while (!spatter.used) spatter.update(1 / 60)
+  const { color } = spatter.stains.geometry.attributes
+  const red = () => color!.getX(0) / spatter.tint[0]!
+  const fresh = red()
+  run(spatter, 1.6)
+  const half = red()
+  run(spatter, 7)
+  const dried = red()
+  expect((fresh - half) / (fresh - dried)).toBeCloseTo(1 - Math.exp(-1), 1)
+  expect(spatter.state[0]).toBe(1)
+
+  const first = spatter.born[0]!
+  for (let n = 0; spatter.serial <= 1000 && n < 40; n++) {
+    spatter.emit({ ...SHOT, k: 4 })
+    run(spatter, 1.5)
+  }
+  expect(spatter.used).toBe(1000)
+  expect(spatter.born[0]).toBeGreaterThan(first)
+})
