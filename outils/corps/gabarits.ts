@@ -4,7 +4,7 @@ import { ARTICULATIONS, type Figure, TAILLES } from './articulations'
 import { type Champ, type P3, portee } from './champ'
 import { deshabiller } from './forme'
 import { centre, direction, matiere, PARTIES, type Repere, rayonA, repere, SYMETRIQUES } from './repere'
-import { type Corps, sculpter } from './sculpture'
+import { type Corps, rentree, sculpter } from './sculpture'
 
 const TETE = [-0.16, -0.06, 0.03, 0.1, 0.17, 0.24, 0.3, 0.345, 0.4, 0.46, 0.52, 0.58, 0.66, 0.75, 0.84, 0.92]
 
@@ -48,6 +48,8 @@ function anneau(corps: Corps, kind: PartKind, rep: Repere, champ: Champ, t: numb
   const cote = (a: number) => portee(champ, centre(rep, t, c), direction(rep, a) as P3, max)
   // The centre lies half-way between front and back, and half-way between the sides.
   if (kind === 'head') c[0] = MILIEU_TETE[TETE.indexOf(t)] * rep.len
+  else if (kind === 'upperarm' || kind === 'forearm')
+    c[1] = -rentree(corps.figure, corps.cm, centre(rep, t, c)[1])
   const devant =
     kind === 'torso' && corps.figure === 'female' && Math.abs(t - 0.687) < 0.01 ? 0.0083 * corps.cm : 0
   for (let i = 0; i < 4 && kind !== 'head'; i++) {

@@ -88,7 +88,9 @@ function relief(
     const d = direction(rep, a)
     const r = portee(champ, o, d, large)
     if (r < 0.2) return 1
-    const forme = modele(champ, corps.tout, marcher(o, d, r), e.echelle, e.force)
+    let forme = modele(champ, corps.tout, marcher(o, d, r), e.echelle, e.force)
+    // A shirt spans the hollow of the breastbone.
+    if (kind === 'torso' && forme < 1) forme += (1 - forme) * bosse(a, 0, 0.45) * bosse(t, 0.64, 0.22)
     return forme * (1 + (e.plis?.(t, a / TAU + 0.5) ?? 0))
   })
 }

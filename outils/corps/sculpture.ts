@@ -182,10 +182,10 @@ function homme() {
           [134, 0, 0, 17, 17, 11, 10.4, 2.6],
           [140, 0, -0.2, 17.2, 17.2, 11.5, 11.2, 3.1],
           [144.5, 0, -0.4, 17.9, 17.9, 11.9, 11.4, 3.9],
-          [148.5, 0, -1.4, 18.4, 18.4, 9.6, 9, 2.8],
-          [152, 0, -2.8, 18, 18, 6.9, 6.3, 2.3],
-          [154, 0, -3.6, 14.8, 14.8, 5.9, 5, 2.2],
-          [155.7, 0, -3.8, 11.6, 11.6, 5.4, 4.5, 2.1],
+          [148.5, 0, -1.4, 17.2, 17.2, 9.6, 9, 2.6],
+          [152, 0, -2.8, 15.6, 15.6, 6.9, 6.3, 2.2],
+          [154, 0, -3.6, 13, 13, 5.9, 5, 2.2],
+          [155.7, 0, -3.8, 10.6, 10.6, 5.4, 4.5, 2.1],
           [157, 0, -4, 7.6, 7.6, 5.2, 4.2, 2.1],
           [158.5, 0, -4, 5.6, 5.6, 5, 4, 2.1],
           [164, 0, -4, 5.2, 5.2, 4.6, 4, 2.1],
@@ -194,12 +194,12 @@ function homme() {
       ),
     )
     .plus(2, ellipsoide([8.4, 140.5, 7.2], [7.8, 5.6, 3.9], [0, 22, 0]))
-    .plus(2.2, boudin([3, 158.5, -7], [16, 151, -5.6], 2, 2.6))
-    .plus(1.2, boudin([2.2, 150.4, 4.2], [17, 152.4, 0], 0.7, 0.8))
+    .plus(2.2, boudin([3, 158.5, -7], [14.4, 151.2, -5.6], 2, 2.4))
+    .plus(1.2, boudin([2.2, 150.4, 4.2], [15.4, 152, 0], 0.7, 0.8))
     .plus(2, ellipsoide([8.8, 140, -8.9], [5.6, 8, 2.6], [0, -14, 8]))
     .plus(2.5, ellipsoide([7.2, 95.8, -6.9], [7.4, 7.6, 6]))
     // the root of the arm: what one sees when it is raised
-    .plus(2.4, ellipsoide([18.8, 148.2, -4], [6, 3.8, 4.2]))
+    .plus(2.2, ellipsoide([18.6, 146.4, -4], [6.4, 4.4, 4.6]))
     .moins(3, boudin([0, 150, -14.4], [0, 110, -11.4], 1.4, 1.2))
   const bras = new Argile()
     .plus(
@@ -220,7 +220,7 @@ function homme() {
         [Y, X, Z],
       ),
     )
-    .plus(2, ellipsoide([23.1, 146.2, -4], [5.4, 7, 5.6], [0, 0, 12]))
+    .plus(2, ellipsoide([23, 145.8, -4], [5.3, 6.9, 5.5], [0, 0, 14]))
     .plus(1.5, ellipsoide([23.9, 135.5, -1.4], [3.1, 6.4, 2.9]))
     .plus(1.5, ellipsoide([24.1, 137.5, -6.4], [3.2, 7, 2.9]))
     .plus(1, ellipsoide([24.9, 124.8, -7.8], [1.6, 1.9, 1.2]))
@@ -441,6 +441,15 @@ function main(figure: Figure, cm: number): Champ {
 
 // ------------------------------------------------------------------------------------------- together
 
+/** How far inside its shoulder joint an arm hangs, in centimetres. The wrist stays where its joint is. */
+const RENTREE: Record<Figure, number> = { male: 2.8, female: 0.6 }
+
+/** The same at the height `y` of somebody `cm` tall. */
+export function rentree(figure: Figure, cm: number, y: number): number {
+  const { shoulder, wrist } = ARTICULATIONS[figure]
+  return RENTREE[figure] * Math.min(1, Math.max(0, (y / cm - wrist[1]) / (shoulder[1] - wrist[1])))
+}
+
 const faits = new Map<Figure, Corps>()
 
 export function sculpter(figure: Figure): Corps {
@@ -461,7 +470,12 @@ export function sculpter(figure: Figure): Corps {
   const teteEntiere: Champ = (x, y, z) => fonte(teteNue(x, y, z), o(x, y, z), 0.5)
   const p = figure === 'male' ? homme() : femme()
   const tronc = dansBoite(p.tronc.fondre(true), [-24, H * 0.47, -16], [24, H * 0.92, 14])
-  const bras = dansBoite(p.bras.fondre(), [10, H * 0.52, -12], [34, H * 0.88, 6])
+  const brasDroit = p.bras.fondre()
+  const bras = dansBoite(
+    (x, y, z) => brasDroit(x + rentree(figure, H, y), y, z),
+    [8, H * 0.52, -12],
+    [34, H * 0.88, 6],
+  )
   const jambe = dansBoite(p.jambe.fondre(), [-1, 0, -16], [21, H * 0.6, 12])
   const pied = dansBoite(p.pied.fondre(), [3, 0, -13], [18, H * 0.07, 21])
   const laMain = dansBoite(main(figure, cm), [16, H * 0.42, -13], [36, H * 0.58, 9])

@@ -220,13 +220,13 @@ export const LAST: ReadonlyArray<readonly [number, number, number, number, numbe
 
 export const SEMIS = {
   head: { points: TETE, rayon: 8, miroir: true, bouts: [{ t: 1 }] },
-  torso: { points: TRONC, rayon: 14, miroir: true },
+  torso: { points: TRONC, rayon: 14, miroir: true, bouts: [{ t: 0.02, couvercle: true }] },
   pelvis: { points: BASSIN, rayon: 14, miroir: true, bouts: [{ t: 0.99 }] },
   upperarm: {
     points: [...anneaux([-0.045], SEPT, -0.7), ...anneaux([0.05, 0.24, 0.55, 0.82, 1], SEPT)],
     rayon: 5,
     miroir: false,
-    bouts: [{ t: -0.08 }, { t: 1.11, boule: true }],
+    bouts: [{ t: -0.08 }, { t: 1.22, boule: true }],
   },
   forearm: {
     points: [...anneaux([0, 0.24, 0.55, 0.8, 0.95], SEPT), ...anneaux([1.02], SEPT, -0.6)],

@@ -22,6 +22,7 @@ import {
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
 import { canvas2d } from '../shared/canvas'
 import { TAU } from '../shared/maths'
+import { addPatch, type ShaderPatch } from '../shared/patch'
 import { hashStr } from '../shared/random'
 import { BONE_INDEX } from './rig'
 import type {
@@ -113,6 +114,13 @@ export function resolveBadge(spec: CharacterSpec, registry: Contract | null = BA
 /** Metres. */
 const STAR_SIZES = { R: 0.031, r: 0.0165, depth: 0.0024, ball: 0.0043, disc: 0.0118, gap: 0.003 }
 const STAR_GOLD = { color: '#d8b25a', metalness: 0.62, roughness: 0.3 }
+/** A metal with nothing around it to mirror would be dark: what lights the star lights all of its gold. */
+const GOLD_LEAF: ShaderPatch = {
+  name: 'dorure',
+  fragment: { after: { lights_physical_fragment: 'material.diffuseContribution = diffuseColor.rgb;' } },
+}
+const gold = (map: CanvasTexture | null = null) =>
+  addPatch(new MeshStandardMaterial({ ...STAR_GOLD, map }), GOLD_LEAF)
 const SLOPE_REACH = 0.02
 
 export const INSIGNIA: ReadonlyMap<string, () => Group> = new Map([['sherif', buildSheriffStar]])
@@ -226,13 +234,13 @@ export function buildSheriffStar(): Group {
   }
   // One piece: a star costs two draws, not nine.
   const plain = metal.map(part => (part.index ? part.toNonIndexed() : part))
-  const gold = new Mesh(mergeGeometries(plain), new MeshStandardMaterial(STAR_GOLD))
+  const points = new Mesh(mergeGeometries(plain), gold())
   const engraved = new Mesh(
     new CircleGeometry(disc, 28).translate(0, 0, depth + 0.0009),
-    new MeshStandardMaterial({ ...STAR_GOLD, map: starDiscTexture() }),
+    gold(starDiscTexture()),
   )
   const star = new Group()
-  for (const part of [gold, engraved]) {
+  for (const part of [points, engraved]) {
     part.castShadow = true
     part.receiveShadow = true
     star.add(part)

@@ -10,6 +10,7 @@ import type {
   BodySegment,
   BuiltBody,
   MeshBuilder,
+  PartKind,
   PersistedPart,
   SegmentContext,
   SegmentName,
@@ -29,6 +30,9 @@ const PAINT_ORDER: BodyRegion[] = [
   'handR',
 ]
 
+/** What comes out of the trunk. */
+const LIMBS_OF: Partial<Record<SegmentName, PartKind>> = { torso: 'upperarm', pelvis: 'thigh' }
+
 /** Deforms and emits the whole body. `gb` is the character's mesh, still empty. */
 export function buildBodySegments(context: SegmentContext & { gb: MeshBuilder }): BuiltBody {
   const { defs, make, body } = bodySegmentDefs(context)
@@ -39,7 +43,8 @@ export function buildBodySegments(context: SegmentContext & { gb: MeshBuilder })
     const segment = make(row)
     const info = segment.emit(minRows)
     join(segment, parts, body.sex)
-    emitMesh(segment, context.gb, PART_MESHES[segment.name])
+    const limbs = defs.filter(({ kind }) => kind === LIMBS_OF[segment.name]).map(make)
+    emitMesh(segment, context.gb, PART_MESHES[segment.name], limbs)
     parts[segment.name] = segment
     painted[segment.name === 'hand_R' ? 'handR' : segment.kind] ??= info
   }

@@ -10,6 +10,7 @@ import { garmentLayers } from './garments'
 import { MeshBuilder } from './mesh-builder'
 import { paintAtlas } from './paint'
 import { computeRig } from './rig'
+import { openFront } from './skirt'
 import { STEPS } from './steps'
 import { bodyTemplate } from './template'
 import type {
@@ -74,6 +75,7 @@ export function computeCharacter(
   const { regions } = atlas
   const { skirt, tails, collar, hood } = garments.extras
   if (skirt) STEPS.buildSkirt?.(gb, context, skirt, extras, regions.skirt, regions.lining)
+  extras.push(...openFront(body.parts.pelvis, garments.mats))
   if (tails) STEPS.buildSkirt?.(gb, context, tails, extras, regions.tails, regions.tailsLining)
   if (collar) STEPS.buildCollar?.(gb, context, collar, extras)
   if (hood) STEPS.buildHood?.(gb, context, hood, extras)

@@ -13,12 +13,18 @@ const { PI, abs, cos, sin, max, min } = Math
 
 /**
  * Places the mesh's vertices on the segment and emits its triangles. A pelvis needs its `waistRef` done
- * before, a thigh its `backRef`.
+ * before, a thigh its `backRef`. A trunk closes round the `limbs` to come.
  */
-export function emitMesh(segment: BodySegment, builder: MeshBuilder, mesh: PartMesh): void {
+export function emitMesh(
+  segment: BodySegment,
+  builder: MeshBuilder,
+  mesh: PartMesh,
+  limbs: BodySegment[] = [],
+): void {
   const { kind } = segment
   segment.fitObj = segment.waistRef ? waistFit(segment, segment.waistRef) : null
   const positions = placeVertices(segment, mesh)
+  for (const limb of limbs) closeRound(limb, positions)
   segment.meshPositions = positions
   segment.meshTris = mesh.tri
   const normals = smoothNormals(segment, mesh, positions)
@@ -35,12 +41,16 @@ export function emitMesh(segment: BodySegment, builder: MeshBuilder, mesh: PartM
   const emitter = new Emitter(segment, builder)
   const depth = segment.subdiv + (kind === 'torso' ? 1 : 0)
   for (const { P, N } of triangles) emitter.subdivide(emitter.corners(P, N), depth)
+  emitter.flush()
   if (segment.breast) {
     for (const { P, N, W } of breastTris(segment, triangles)) emitter.emit(emitter.corners(P, N), W)
   }
 }
 
 // ------------------------------------------------------------------------------------ placement
+
+/** How far the trunk's skin stands off the thighs, and keeps within the arms. Metres. */
+const LAP = 0.003
 
 /**
  * Where a template vertex goes, and how far from the axis it may stand: `s` times the outline there, or at
@@ -101,6 +111,25 @@ function placeVertices(segment: BodySegment, mesh: PartMesh): Vector3[] {
     positions.push(p)
   }
   return positions
+}
+
+/**
+ * Trunks grow wider with weight than limbs do. Where a thigh comes out, the trunk's edge lies on its skin; a
+ * shoulder stays inside its arm.
+ */
+function closeRound(limb: BodySegment, positions: Vector3[]): void {
+  const arm = limb.kind === 'upperarm'
+  for (const p of positions) {
+    if (p.x * limb.A.x <= 0) continue
+    const { t, th, r } = limb.project(p)
+    const share = arm
+      ? S(-0.09, -0.03, t) * S(0, 0.3, sin(th))
+      : // Buttocks hang over.
+        S(-0.08, -0.01, t) * S(-0.75, -0.45, cos(th)) * S(-0.3, 0.1, sin(th))
+    if (share === 0) continue
+    const out = r - limb.point(t, th).distanceTo(limb.center(t)) - (arm ? -4 * LAP : LAP)
+    if (out > 0) p.addScaledVector(limb.dir(th), -out * share)
+  }
 }
 
 function smoothNormals(segment: BodySegment, mesh: PartMesh, positions: Vector3[]): Vector3[] {
@@ -257,6 +286,8 @@ interface Corner {
 class Emitter {
   private readonly weights: SkinWeights
   private readonly widest: number
+  private readonly whole: Corner[][] = []
+  private readonly points = new Set<number>()
 
   constructor(
     private readonly segment: BodySegment,
@@ -286,7 +317,7 @@ class Emitter {
   /** Splits a triangle until the atlas no longer stretches on it. The surface stays as flat as it was. */
   subdivide([a, b, c]: Corner[], depth: number): void {
     if (depth === 0) {
-      this.emit([a, b, c])
+      this.keep([a, b, c])
       return
     }
     const ab = this.middle(a, b)
@@ -294,13 +325,42 @@ class Emitter {
     const ca = this.middle(c, a)
     const error = max(this.error(a, b, ab), this.error(b, c, bc), this.error(c, a, ca))
     if (error <= this.tolerance(a, b, c)) {
-      this.emit([a, b, c])
+      this.keep([a, b, c])
       return
     }
     this.subdivide([a, ab, ca], depth - 1)
     this.subdivide([ab, b, bc], depth - 1)
     this.subdivide([ca, bc, c], depth - 1)
     this.subdivide([ab, bc, ca], depth - 1)
+  }
+
+  private keep(corners: Corner[]): void {
+    this.whole.push(corners)
+    for (const { p } of corners) this.points.add(placeOf(p.x, p.y, p.z))
+  }
+
+  /** Emits what was kept. Where a neighbour was split along a common edge, this side takes on its corner. */
+  flush(): void {
+    for (const corners of this.whole) this.sew(corners)
+    this.whole.length = 0
+    this.points.clear()
+  }
+
+  private sew([a, b, c]: Corner[]): void {
+    for (const [from, to, tip] of [
+      [a, b, c],
+      [b, c, a],
+      [c, a, b],
+    ]) {
+      const { p } = from
+      const { p: q } = to
+      if (!this.points.has(placeOf((p.x + q.x) * 0.5, (p.y + q.y) * 0.5, (p.z + q.z) * 0.5))) continue
+      const middle = this.middle(from, to)
+      this.sew([from, middle, tip])
+      this.sew([middle, to, tip])
+      return
+    }
+    this.emit([a, b, c])
   }
 
   emit(corners: Corner[], weights?: SkinWeights[]): void {
@@ -341,6 +401,9 @@ class Emitter {
     return abs(this.segment.project(centroid).th) <= 0.7 ? 0.35 * tolerance : tolerance
   }
 }
+
+/** One number for a place: equal corners are equal to the last bit, and others hardly ever meet. */
+const placeOf = (x: number, y: number, z: number) => 7919 * x + 104729 * y + 1299709 * z
 
 const _uv: [number, number] = [0, 0]
 const _u: [number, number, number] = [0, 0, 0]

@@ -46,7 +46,7 @@ export function chapeaux(fiche: (question: URLSearchParams) => Promise<Character
   return {
     chapeaux: {
       texte:
-        'hats on heads: qui=<names>, chapeau=<types, cap:back, own>, cheveux=<styles>; lists make a row, tours=<degrees> a row for each turn',
+        'hats on heads: qui=<names>, chapeau=<types, cap:back, own>, cheveux=<styles>, a row for each; tours=<degrees>, a row for each turn',
       exemple: [
         'qui=Dada',
         'qui=Dada&vue=jeu',
@@ -56,9 +56,11 @@ export function chapeaux(fiche: (question: URLSearchParams) => Promise<Character
         const liste = (cle: string, defaut: string) => (question.get(cle) || defaut).split(',')
         const vues = liste('tours', '0').map(Number)
         const rangee = new Group()
+        const coupes = liste('cheveux', 'own')
+        let colonne = 0
         for (const qui of liste('qui', 'Dada')) {
           for (const chapeau of liste('chapeau', 'own')) {
-            for (const cheveux of liste('cheveux', 'own')) {
+            for (const [rang, cheveux] of coupes.entries()) {
               const spec = normalizeSpec(await fiche(new URLSearchParams({ qui })))
               const { hat } = spec.outfit
               const [type, visiere] = chapeau.split(':')
@@ -66,14 +68,15 @@ export function chapeaux(fiche: (question: URLSearchParams) => Promise<Character
               if (visiere === 'back') hat.visor = 'back'
               if (cheveux !== 'own') spec.hair.style = cheveux as typeof spec.hair.style
               const tete = buste(spec)
-              const colonne = rangee.children.length / vues.length
-              for (const [ligne, vue] of vues.entries()) {
+              for (const [i, vue] of vues.entries()) {
+                const ligne = (coupes.length - 1 - rang) * vues.length + vues.length - 1 - i
                 const copie = tete.clone()
                 copie.rotation.y = (vue * Math.PI) / 180
-                copie.position.set(0.46 * colonne, 0.46 * (vues.length - 1 - ligne), 0)
+                copie.position.set(0.46 * colonne, 0.46 * ligne, 0)
                 rangee.add(copie)
               }
             }
+            colonne++
           }
         }
         return { objet: rangee, seul: true }

@@ -1,5 +1,5 @@
 // Whole people on the looking page: one from all sides, or a crowd.
-import { Group, Mesh, type Object3D } from 'three'
+import { BoxGeometry, Group, Mesh, MeshLambertMaterial, type Object3D } from 'three'
 import { clone } from 'three/addons/utils/SkeletonUtils.js'
 import type { Planche } from '../shared/planche-types'
 import { retroSnapUniform } from '../world/snap'
@@ -56,6 +56,31 @@ export function aligner(corps: Object3D[], ecart: number): Group {
 
 const LONGUEUR = 1.4
 
+/** The height from one shelf to the next, and how many people stand on each. */
+const ETAGE = 2.2
+const PAR_RANG = 6
+
+/** A crowd on shelves, so that it fills a picture. */
+function ranger(corps: Object3D[], ecart: number): Group {
+  const meuble = new Group()
+  const rangs = Math.ceil(corps.length / PAR_RANG)
+  const parRang = Math.ceil(corps.length / rangs)
+  for (let rang = 0; rang < rangs; rang++) {
+    const etage = (rangs - 1 - rang) * ETAGE
+    const rangee = aligner(corps.slice(rang * parRang, (rang + 1) * parRang), ecart)
+    rangee.position.y = etage
+    meuble.add(rangee)
+    if (!etage) continue
+    const planche = new Mesh(
+      new BoxGeometry(parRang * ecart, 0.03, 0.6),
+      new MeshLambertMaterial({ color: 0x77797c }),
+    )
+    planche.position.set(0, etage - 0.016, 0)
+    meuble.add(planche)
+  }
+  return meuble
+}
+
 export const personnes: Planche = {
   personne: {
     texte:
@@ -111,7 +136,7 @@ export const personnes: Planche = {
   },
   foule: {
     texte: 'random people side by side: graine=<seed>, combien=<number>, pose=<clip>, detail, atlas',
-    exemple: ['vue=grand&taille=1600x500&hauteur=0', 'graine=5&combien=6&vue=jeu'],
+    exemple: ['vue=grand&taille=1280x1160&hauteur=0', 'graine=5&vue=jeu&hauteur=0'],
     montrer: async question => {
       const graine = question.get('graine') || 'foule'
       const combien = Number(question.get('combien')) || 12
@@ -127,7 +152,7 @@ export const personnes: Planche = {
       })
       const duree = (performance.now() - debut) / combien
       return {
-        objet: aligner(
+        objet: ranger(
           gens.map(g => g.root),
           Number(question.get('ecart')) || 0.8,
         ),

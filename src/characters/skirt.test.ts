@@ -6,7 +6,7 @@ import { essaiCorps } from './essai-corps'
 import { rayTriangle } from './hat-kit'
 import { MeshBuilder } from './mesh-builder'
 import { BONES, buildSkeleton } from './rig'
-import { buildSkirt } from './skirt'
+import { buildSkirt, openFront } from './skirt'
 import { createDefaultSpec } from './spec'
 import type { BottomSpec, CoatSpec, DetailName, PaintJob } from './types'
 
@@ -62,8 +62,10 @@ describe('cloth that hangs free', () => {
   })
 
   it('shows under an open coat what is worn there', () => {
-    const under = (open: boolean) =>
-      hang({ coat: { type: 'long', open } }).jobs.some(job => job.kind === 'fabric' && job.mat === 'bottom')
+    const under = (open: boolean) => {
+      const { parts, garments } = hang({ coat: { type: 'long', open } }).body
+      return openFront(parts.pelvis, garments.mats).some(job => job.kind === 'fabric' && job.mat === 'bottom')
+    }
     expect(under(true)).toBe(true)
     expect(under(false)).toBe(false)
   })

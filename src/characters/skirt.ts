@@ -2,6 +2,8 @@
 import { Vector3 } from 'three'
 import { clamp, smoothstep, TAU } from '../shared/maths'
 import { rngOf } from '../shared/random'
+import { PART_COLORS } from './atlas'
+import { shadeColor } from './colours'
 import { rayTriangle } from './hat-kit'
 import { emitGrid, emitStrip } from './mesh-builder'
 import { BONE_INDEX } from './rig'
@@ -10,6 +12,7 @@ import type {
   BodyParts,
   BodySegment,
   BuildContext,
+  GarmentMaterials,
   MeshBuilder,
   PaintJob,
   Rect,
@@ -29,6 +32,12 @@ export const SKIRT_FIT = new Map<string, readonly [base: number, growth: number]
 /** Half the gap in front of an open coat, radians. */
 const OPENING = 0.22
 const CLOTH = 0.007
+/** From the middle of a hanging hand to its palm, and a little air. */
+const PALM = 0.03
+/** Between a skirt and the coat over it. */
+const OVER_SKIRT = 0.008
+/** Rows of a coat between the waist's seam and the waistband: how far up they lie. */
+const YOKE = [0.92, 0.5]
 const FOLDS = 8
 /** Across a fold: translucent, over whatever cloth it is. */
 const FOLD = [
@@ -51,7 +60,8 @@ export function buildSkirt(
   inner: AtlasRegion,
 ): void {
   const { pelvis, torso, thigh_L, thigh_R, shin_L } = parts
-  const { hips, waist, crotch, hip_L } = rig.J
+  const { hips, waist, crotch, hip_L, shoulder_L, wrist_L, handEnd_L } = rig.J
+  const within = wrist_L.x - 0.07 * (shoulder_L.y - wrist_L.y) - PALM
   const waistband = (top <= 1 ? pelvis.axisPoint(1 - top) : torso.axisPoint(top - 1)).y
   const hem = (end <= 0.5 ? thigh_L.axisPoint(end / 0.5) : shin_L.axisPoint((end - 0.5) / 0.5)).y
   const last = detail.ringStep > 1 ? 3 : 6
@@ -61,9 +71,18 @@ export function buildSkirt(
   const outward = azimuths.map(a => new Vector3(sin(a), 0, cos(a)))
   const [base, growth] = SKIRT_FIT.get(fit) ?? SKIRT_FIT.get('normal')!
 
-  const trunkAt = reachOf(pelvis, torso)
-  // A skirt's band goes round whatever is worn above it.
-  const bodyAt = reachOf(pelvis, thigh_L, thigh_R, ...(top < 1 ? [] : [torso]))
+  const trunkAt = reachOf(meshOf(pelvis, torso))
+  // A skirt's band goes round whatever is worn above it, a coat's tails round the skirt.
+  const bodyAt = reachOf(meshOf(pelvis, thigh_L, thigh_R, ...(top < 1 ? [] : [torso])))
+  const skirt = top < 1 ? hanging(builder) : []
+  const skirtReach = reachOf(skirt)
+  // Half-way between two columns a coat runs closer to what is under it than at either.
+  const halfColumn = PI / detail.extra
+  const skirtAt = (at: Vector3, azimuth: number) => {
+    if (!skirt.length) return 0
+    const around = [-1, -0.5, 0, 0.5, 1].map(share => azimuth + share * halfColumn)
+    return max(...around.map(a => skirtReach(at, new Vector3(sin(a), 0, cos(a))))) / cos(halfColumn)
+  }
   const half = (hem - waistband) / last / 2
   const rows: Vector3[][] = []
   let widest = 0
@@ -74,18 +93,21 @@ export function buildSkirt(
     const axis = new Vector3(0, y, hips.z)
     const reach = outward.map((s, i) => {
       // The band itself lies close; every other row also clears what bulges above and below it.
-      const near = r === 0 ? [y] : [y, y + half, y - half]
-      let d = max(...near.map(at => bodyAt(new Vector3(0, at, hips.z), s)))
+      const near = (r === 0 ? [y] : [y, y + half, y - half]).map(at => new Vector3(0, at, hips.z))
+      let d = max(...near.map(at => bodyAt(at, s)))
       if (d > 0) d += 0.004
       else if (y >= crotch.y - 0.02) {
         const p = max(pelvis.profile.rings[0].t, (waist.y - y) / (waist.y - crotch.y))
         d = pelvis.point(p, azimuths[i]).sub(axis).dot(s)
       }
       if (y < hip_L.y) d = max(d, legReach(parts, axis, s))
-      d += 0.006 + base + growth * t
+      const closest = d + 0.006
+      d = max(d + 0.006 + base + growth * t, OVER_SKIRT + max(...near.map(at => skirtAt(at, azimuths[i]))))
       // Below the crotch cloth falls straight, or wider.
       if (r > 0 && y < crotch.y + 0.03) d = max(d, above[i] * (t > 0.3 ? 1 : 0.97))
-      return d
+      // Arms hang turned in a little: beside the hands cloth stays inside them.
+      const beside = smoothstep(0.6, 0.8, abs(s.x)) * smoothstep(handEnd_L.y - 0.1, handEnd_L.y, y)
+      return d + min(0, max(closest, within / abs(s.x)) - d) * beside
     })
     rows.push(outward.map((s, i) => axis.clone().addScaledVector(s, reach[i])))
     widest = max(widest, ...reach)
@@ -93,20 +115,41 @@ export function buildSkirt(
   }
   const inside = rows.map(row => row.map((p, i) => p.clone().addScaledVector(outward[i], -CLOTH)))
 
-  // The cloth goes on up to a seam on the body: a coat's at the waist, a skirt's right at its band.
-  const seamAt = new Vector3(0, top < 1 ? waistband + 0.8 * (waist.y - waistband) : waistband + 0.002, hips.z)
+  // The cloth goes on up to a seam on the body: a skirt's right at its band, a coat's under the hem of the trunk,
+  // from where it follows the hips.
+  const hemline = torso.axisPoint(torso.profile.t0).y
+  const tailsTop = skirt.length ? waist.y + 0.008 : max(waistband, hemline) + 0.004
+  const seamAt = new Vector3(0, top < 1 ? tailsTop : waistband + 0.002, hips.z)
   const seam = outward.map((s, i) => {
     const d = trunkAt(seamAt, s) - 0.003
     return d > 0 ? seamAt.clone().addScaledVector(s, d) : rows[0][i]
+  })
+  const yoke = (top < 1 ? YOKE : []).map(share => {
+    const drop = hemline - 0.004 - waistband
+    const axis = new Vector3(0, waistband + share * drop, hips.z)
+    const heights = [-0.15, 0, 0.15].map(d => new Vector3(0, axis.y + d * drop, hips.z))
+    return outward.map((s, i) => {
+      const d = max(
+        ...heights.map(at => bodyAt(at, s)),
+        ...[-halfColumn, halfColumn].map(
+          a => bodyAt(axis, new Vector3(sin(azimuths[i] + a), 0, cos(azimuths[i] + a))) / cos(halfColumn),
+        ),
+      )
+      if (d <= 0) return rows[0][i]
+      // Right under the hem it may hardly stand out from it.
+      const edge = trunkAt(seamAt, s) + 0.001 + 0.05 * (1 - share)
+      const near = min(edge, d + 0.003 + (1 - share) * base)
+      return axis.clone().addScaledVector(s, max(near, OVER_SKIRT + skirtAt(axis, azimuths[i])))
+    })
   })
 
   const weights = (row: number, column: number) => swing(rig, rows[row][column].y, azimuths[column], open)
   const facing = (_: number, column: number) => outward[column]
   emitGrid(builder, {
-    rows: [seam, ...rows],
+    rows: [seam, ...yoke, ...rows],
     closed: !open,
     rect: outer,
-    weights: (row, column) => weights(max(0, row - 1), column),
+    weights: (row, column) => weights(max(0, row - 1 - yoke.length), column),
     outward: facing,
   })
   emitGrid(builder, { rows: inside, closed: !open, rect: inner, weights, outward: facing, flip: true })
@@ -125,7 +168,6 @@ export function buildSkirt(
   extras.push({ kind: 'fabric', rect: outer, mat, circ: TAU * widest, len: seamAt.y - hem })
   extras.push(...folds(outer))
   extras.push({ kind: 'solid', rect: inner, mat: lining })
-  if (open) extras.push(...openFront(pelvis, mat))
 }
 
 /** Shade in the cloth's folds, and light on the ridge beside each; both run out upward. */
@@ -153,24 +195,33 @@ function folds({ x, y, w, h }: Rect): PaintJob[] {
   return jobs
 }
 
-/** On the body the coat goes all the way round: between its open edges the clothes under it are painted back. */
-function openFront({ paintInfo }: BodySegment, mat: string): PaintJob[] {
+/**
+ * On the hips a coat or jacket goes all the way round: between the edges of an open one the clothes under it are
+ * painted back.
+ */
+export function openFront({ paintInfo }: BodySegment, mats: GarmentMaterials): PaintJob[] {
   const { region, bands } = paintInfo!
   const half = round(0.055 * region.w)
-  const jobs: Extract<PaintJob, { kind: 'fabric' }>[] = []
+  const middle = round(region.x + region.w / 2)
+  const edges: PaintJob[] = []
+  const front: Extract<PaintJob, { kind: 'fabric' }>[] = []
   for (const { type, stack, y0, y1, circ, phys } of bands) {
     const [outermost, under] = stack
-    if (outermost !== mat || type === 'cap' || y1 <= y0) continue
-    const above = jobs.at(-1)
-    if (above?.mat === under && above.rect.y + above.rect.h === region.y + y0) {
-      above.rect.h += y1 - y0
+    const cloth = mats[outermost]
+    if (!cloth?.open || type === 'cap' || y1 <= y0) continue
+    const rect = { x: middle - half, y: region.y + y0, w: 2 * half, h: y1 - y0 }
+    for (const x of [rect.x - 1, rect.x + rect.w]) {
+      edges.push({ kind: 'solid', rect: { ...rect, x, w: 1 }, color: shadeColor(cloth.color, -0.35) })
+    }
+    const above = front.at(-1)
+    if (above?.mat === under && above.rect.y + above.rect.h === rect.y) {
+      above.rect.h += rect.h
       above.len += phys
     } else {
-      const rect = { x: round(region.x + region.w / 2) - half, y: region.y + y0, w: 2 * half, h: y1 - y0 }
-      jobs.push({ kind: 'fabric', rect, mat: under, circ: (circ * rect.w) / region.w, len: phys })
+      front.push({ kind: 'fabric', rect, mat: under, circ: (circ * rect.w) / region.w, len: phys })
     }
   }
-  return jobs
+  return [...edges, ...front]
 }
 
 /**
@@ -192,15 +243,35 @@ function swing({ J }: Rig, y: number, azimuth: number, open: boolean): SkinWeigh
   return shares.filter(([, w]) => w > 0).map(([bone, w]) => [BONE_INDEX[bone], w])
 }
 
-/** How far out along a level ray these parts reach; 0 where it meets none of them. */
-function reachOf(...parts: BodySegment[]): (from: Vector3, towards: Vector3) => number {
-  const triangles: { corners: [Vector3, Vector3, Vector3]; low: number; high: number }[] = []
-  for (const { meshPositions: p = [], meshTris = [] } of parts) {
-    for (let i = 0; i < meshTris.length; i += 3) {
-      const [a, b, c] = [p[meshTris[i]], p[meshTris[i + 1]], p[meshTris[i + 2]]]
-      triangles.push({ corners: [a, b, c], low: min(a.y, b.y, c.y), high: max(a.y, b.y, c.y) })
-    }
+type Corners = [Vector3, Vector3, Vector3]
+
+function meshOf(...parts: BodySegment[]): Corners[] {
+  return parts.flatMap(({ meshPositions: p = [], meshTris = [] }) =>
+    Array.from(
+      { length: meshTris.length / 3 },
+      (_, i): Corners => [p[meshTris[3 * i]], p[meshTris[3 * i + 1]], p[meshTris[3 * i + 2]]],
+    ),
+  )
+}
+
+/** The cloth that hangs on the body already. */
+function hanging({ pos, col, idx }: MeshBuilder): Corners[] {
+  const [tag] = PART_COLORS.extra
+  const at = (vertex: number) => new Vector3().fromArray(pos, 3 * vertex)
+  const found: Corners[] = []
+  for (let i = 0; i < idx.length; i += 3) {
+    if (col[3 * idx[i]] === tag && col[3 * idx[i] + 1] === tag)
+      found.push([at(idx[i]), at(idx[i + 1]), at(idx[i + 2])])
   }
+  return found
+}
+
+/** How far out along a level ray these triangles reach; 0 where it meets none of them. */
+function reachOf(mesh: Corners[]): (from: Vector3, towards: Vector3) => number {
+  const triangles = mesh.map(corners => {
+    const heights = corners.map(p => p.y)
+    return { corners, low: min(...heights), high: max(...heights) }
+  })
   return (from, towards) => {
     let reach = 0
     for (const { corners, low, high } of triangles) {

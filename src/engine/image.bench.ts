@@ -1,5 +1,6 @@
 // What a frame of the game costs beside a bare drawing of the same scene, with eight people in sight whose bodies
 // can all be hurt; what culling spares; and how much a frame leaves to the garbage collector.
+import type { SpotLight } from 'three'
 import type { Banc, Mesure } from '../shared/banc'
 import type { PlayerApi, ShootModeClass } from './types'
 
@@ -9,7 +10,7 @@ const PAS = 1 / 60
 
 type Page = Window & { __player: PlayerApi; gc?: () => void; eval(source: string): unknown }
 
-/** The player page on a map, its own loop stopped, in a picture so small that drawing is next to nothing. */
+/** The player page on a map, its loop stopped; picture and shadows are so small that filling them costs nothing. */
 async function ouvrir(carte: string): Promise<Page> {
   const cadre = document.createElement('iframe')
   cadre.style.cssText = 'width: 64px; height: 36px; border: 0'
@@ -21,7 +22,15 @@ async function ouvrir(carte: string): Promise<Page> {
     if (erreur) throw new Error(erreur.textContent!)
     await new Promise(suite => setTimeout(suite, 100))
   }
-  page.__player.vp.renderer.setAnimationLoop(null)
+  const { renderer, scene } = page.__player.vp
+  renderer.setAnimationLoop(null)
+  scene.traverse(objet => {
+    const { shadow, castShadow } = objet as SpotLight
+    if (!shadow || !castShadow) return
+    shadow.mapSize.setScalar(16)
+    shadow.map?.dispose()
+    shadow.map = null
+  })
   return page
 }
 

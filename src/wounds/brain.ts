@@ -2,6 +2,7 @@
 import {
   type BufferGeometry,
   Color,
+  Float32BufferAttribute,
   Group,
   IcosahedronGeometry,
   InstancedMesh,
@@ -18,7 +19,8 @@ import { BONE_INDEX } from '../characters/rig'
 import type { Character } from '../characters/types'
 import { clamp, saturate, TAU } from '../shared/maths'
 import type { Generator } from '../shared/random'
-import { liquidDisc } from '../shared/wet'
+import { liquidDisc, wetSheen } from '../shared/wet'
+import { bloodFilm } from './blood-film'
 import { bloodMaterial } from './blood-material'
 import type { BrainMaterial } from './organ-material'
 import { type BrainOrgan, brainFolds, sphereInto, srgbColor, TriangleSoup } from './organ-shapes'
@@ -350,7 +352,8 @@ export class BrainGore {
       prev: p.clone().addScaledVector(_outward, -0.003),
       r,
       held: true,
-      q: new Quaternion().random(),
+      // About the vertical, so that it flattens downwards.
+      q: new Quaternion().setFromAxisAngle(UP, TAU * rng()),
       col: 0.9 + 0.2 * rng(),
     })
     ooze.born++
@@ -532,13 +535,17 @@ function makeKit() {
     blob: foldedBall(1, 0.12, 0.4),
     drop: new IcosahedronGeometry(1, 0) as BufferGeometry,
     disc: liquidDisc(0.002, 12),
-    cervelle: new MeshPhongMaterial({
-      name: 'cervelle',
-      vertexColors: true,
-      flatShading: true,
-      shininess: 45,
-      specular: '#5a4040',
-    }),
+    cervelle: wetSheen(
+      new MeshPhongMaterial({
+        name: 'cervelle',
+        map: bloodFilm(),
+        vertexColors: true,
+        flatShading: true,
+        shininess: 45,
+        specular: '#5a4040',
+      }),
+      0.5,
+    ),
     gouttes: new MeshPhongMaterial({
       name: 'gouttes',
       color: '#6e0906',
@@ -575,5 +582,11 @@ function foldedBall(level: number, depth: number, phase: number): BufferGeometry
   const geometry = soup.build(() => 0)
   geometry.deleteAttribute('skinIndex')
   geometry.deleteAttribute('skinWeight')
+  const { position } = geometry.attributes
+  const uvs = Array.from({ length: position!.count }, (_, i) => {
+    const [x, y, z] = [position!.getX(i), position!.getY(i), position!.getZ(i)]
+    return [0.3 * x + 0.2 * y, 0.3 * z - 0.2 * y]
+  })
+  geometry.setAttribute('uv', new Float32BufferAttribute(uvs.flat(), 2))
   return geometry
 }

@@ -12,6 +12,7 @@ import {
 import type { Character } from '../characters/types'
 import { triangleTable } from './cutting'
 import { posedVertex, skinMatrices } from './posed'
+import { addShare, type SkinShare, strongest } from './skin-shares'
 import type { AttachedData, HoleDamage } from './types'
 
 /** Ranges along tangent, bitangent and normal, in metres from the centre. */
@@ -103,9 +104,11 @@ function nearTriangles(
   centre: Vector3,
   box: DecalBox,
 ): number[] {
-  const reach = Math.hypot(...box.map(([min, max]) => Math.max(-min, max))) + BLEND
-  // The point as each bone sees it.
-  const seen = matrices.flatMap(matrix => _p.copy(centre).applyMatrix4(_back.copy(matrix).invert()).toArray())
+  const reach = Math.hypot(...box.map(([min, max]) => (max - min) / 2)) + BLEND
+  const middle = centre.clone()
+  for (const [i, axis] of [_t, _b, _n].entries()) middle.addScaledVector(axis, (box[i]![0] + box[i]![1]) / 2)
+  // The box as each bone sees it.
+  const seen = matrices.flatMap(matrix => _p.copy(middle).applyMatrix4(_back.copy(matrix).invert()).toArray())
   const { count, spheres, bones } = triangleTable(source)
   const near: number[] = []
   for (let e = 0; e < count; e++) {
@@ -161,14 +164,21 @@ function clipHalf(polygon: Corner[], axis: number, limit: number, sign: 1 | -1):
   return kept
 }
 
-/** Collects clipped triangles with everything that the skin knows of them. */
+/** Where the vertices of one decal are written, with room for more of the same. */
+const _sheet = {
+  position: new Float32Array(0),
+  normal: new Float32Array(0),
+  uv: new Float32Array(0),
+  skinWeight: new Float32Array(0),
+  srcUv: new Float32Array(0),
+  skinIndex: new Uint16Array(0),
+}
+const SIZES = { position: 3, normal: 3, uv: 2, skinWeight: 4, srcUv: 2, skinIndex: 4 }
+const NAMES = Object.keys(SIZES) as (keyof typeof SIZES)[]
+
+/** Collects clipped triangles with everything that the skin knows of them. One at a time. */
 class DecalGeometry {
-  private readonly position: number[] = []
-  private readonly normal: number[] = []
-  private readonly uv: number[] = []
-  private readonly srcUv: number[] = []
-  private readonly skinIndex: number[] = []
-  private readonly skinWeight: number[] = []
+  private n = 0
 
   constructor(
     private readonly source: BufferGeometry,
@@ -180,61 +190,64 @@ class DecalGeometry {
       for (const corner of [polygon[0]!, polygon[i]!, polygon[i + 1]!]) this.vertex(corner, a, b, c)
   }
 
-  private vertex([x, y, , ...shares]: Corner, ...corners: [number, number, number]): void {
-    const { position, normal, uv } = this.source.attributes
+  private vertex([x, y, , f, g, h]: Corner, a: number, b: number, c: number): void {
+    if (this.n * 3 === _sheet.position.length) enlarge()
+    const { position, normal, uv, skinIndex, skinWeight } = this.source.attributes
     const mix = (attribute: typeof position, axis: number) =>
-      shares.reduce((sum, share, i) => sum + share * attribute!.getComponent(corners[i]!, axis), 0)
-    for (let axis = 0; axis < 3; axis++) this.position.push(mix(position, axis))
-    _p.set(mix(normal, 0), mix(normal, 1), mix(normal, 2)).normalize()
-    this.normal.push(_p.x, _p.y, _p.z)
+      f * attribute!.getComponent(a, axis) +
+      g * attribute!.getComponent(b, axis) +
+      h * attribute!.getComponent(c, axis)
+    const at = this.n++
+    for (let axis = 0; axis < 3; axis++) _sheet.position[at * 3 + axis] = mix(position, axis)
+    _p.set(mix(normal, 0), mix(normal, 1), mix(normal, 2))
+      .normalize()
+      .toArray(_sheet.normal, at * 3)
     const [[left, right], [top, bottom]] = this.box as [[number, number], [number, number]]
-    this.uv.push((x - left) / (right - left), (y - top) / (bottom - top))
-    if (uv) this.srcUv.push(mix(uv, 0), mix(uv, 1))
-    this.hang(shares, corners)
-  }
+    _sheet.uv[at * 2] = (x - left) / (right - left)
+    _sheet.uv[at * 2 + 1] = (y - top) / (bottom - top)
+    if (uv) for (let axis = 0; axis < 2; axis++) _sheet.srcUv[at * 2 + axis] = mix(uv, axis)
 
-  private hang(shares: number[], corners: number[]): void {
-    const { skinIndex, skinWeight } = this.source.attributes
-    const whole = corners[shares.indexOf(1)]
-    if (whole !== undefined) {
+    // Most corners are the skin's own.
+    const own = f === 1 ? a : g === 1 ? b : h === 1 ? c : -1
+    if (own >= 0) {
       for (let e = 0; e < 4; e++) {
-        this.skinIndex.push(skinIndex!.getComponent(whole, e))
-        this.skinWeight.push(skinWeight!.getComponent(whole, e))
+        _sheet.skinIndex[at * 4 + e] = skinIndex!.getComponent(own, e)
+        _sheet.skinWeight[at * 4 + e] = skinWeight!.getComponent(own, e)
       }
       return
     }
-    const weights = new Map<number, number>()
-    for (const [i, share] of shares.entries())
-      for (let e = 0; e < 4; e++) {
-        const weight = share * skinWeight!.getComponent(corners[i]!, e)
-        if (weight <= 0) continue
-        const bone = skinIndex!.getComponent(corners[i]!, e)
-        weights.set(bone, (weights.get(bone) ?? 0) + weight)
-      }
-    const strongest = [...weights].sort(([, v], [, w]) => w - v).slice(0, 4)
-    const sum = strongest.reduce((total, [, weight]) => total + weight, 0) || 1
+    const shares: SkinShare[] = []
     for (let e = 0; e < 4; e++) {
-      const [bone, weight] = strongest[e] ?? [0, 0]
-      this.skinIndex.push(bone)
-      this.skinWeight.push(weight / sum)
+      addShare(shares, skinIndex!.getComponent(a, e), f * skinWeight!.getComponent(a, e))
+      addShare(shares, skinIndex!.getComponent(b, e), g * skinWeight!.getComponent(b, e))
+      addShare(shares, skinIndex!.getComponent(c, e), h * skinWeight!.getComponent(c, e))
+    }
+    for (const [e, [bone, weight]] of strongest(shares).entries()) {
+      _sheet.skinIndex[at * 4 + e] = bone
+      _sheet.skinWeight[at * 4 + e] = weight
     }
   }
 
   build(): BufferGeometry | null {
-    if (!this.position.length) return null
+    if (!this.n) return null
     const geometry = new BufferGeometry()
-    for (const [name, size] of [
-      ['position', 3],
-      ['normal', 3],
-      ['uv', 2],
-      ['skinWeight', 4],
-      ['srcUv', 2],
-    ] as const)
-      if (this[name].length)
-        geometry.setAttribute(name, new BufferAttribute(new Float32Array(this[name]), size))
-    geometry.setAttribute('skinIndex', new BufferAttribute(new Uint16Array(this.skinIndex), 4))
+    for (const name of NAMES) {
+      if (name === 'srcUv' && !this.source.attributes.uv) continue
+      const size = SIZES[name]
+      geometry.setAttribute(name, new BufferAttribute(_sheet[name].slice(0, this.n * size), size))
+    }
     return geometry
   }
+}
+
+function enlarge(): void {
+  const vertices = Math.max(2048, (_sheet.position.length / 3) * 2)
+  const larger = <A extends Float32Array | Uint16Array>(old: A, size: number): A => {
+    const array = new (old.constructor as new (n: number) => A)(vertices * size)
+    array.set(old)
+    return array
+  }
+  for (const name of NAMES) Object.assign(_sheet, { [name]: larger(_sheet[name], SIZES[name]) })
 }
 
 // --------------------------------------------------------------------------------- meshes on the body

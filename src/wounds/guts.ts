@@ -14,6 +14,7 @@ import { BONE_INDEX } from '../characters/rig'
 import type { Character, Side } from '../characters/types'
 import { clamp, lerp, ramp, saturate, TAU } from '../shared/maths'
 import type { Generator } from '../shared/random'
+import { bloodFilm } from './blood-film'
 import type { CavityMap } from './cavity-map'
 import { type IntestinesOrgan, srgbColor, tubeFrames } from './organ-shapes'
 import { groundHeight } from './pools'
@@ -55,6 +56,8 @@ const SLEEP_AFTER = 2.2
 
 const CELL = 0.01
 const SIDES = 6
+/** Metres that one tile of the blood on them covers. */
+const FILM = 0.2
 
 /** A patch of belly just under the skin. */
 interface BellyCell {
@@ -94,6 +97,8 @@ interface Moving {
 }
 interface LegCapsule extends Moving {
   radius: number
+  /** Shot off, or all but a stump of it. */
+  gone: boolean
 }
 /** A rope of particles between two anchors inside the belly. */
 interface Loop extends Moving {
@@ -135,6 +140,8 @@ export class GutSpill {
   asleep = false
   /** Height of the ground below the hips. */
   sol = 0
+  /** Whose amputations tell which legs are left to lie on. */
+  private damage: Partial<Pick<HoleDamage, 'cuts'>> = {}
   private acc = 0
   private calmT = 0
   private damping = DAMPING
@@ -209,7 +216,8 @@ export class GutSpill {
     return { area, O, N: N.normalize(), rho: Math.sqrt(area / Math.PI) }
   }
 
-  onDamage(damage: Pick<HoleDamage, 'prisms'>): void {
+  onDamage(damage: Pick<HoleDamage, 'prisms'> & Partial<Pick<HoleDamage, 'cuts'>>): void {
+    this.damage = damage
     this.wake()
     const opening = this.measure(damage)
     this.area = opening.area
@@ -304,7 +312,13 @@ export class GutSpill {
       this.sol = groundHeight(_p.x, _p.z, _p.y)
     }
     for (const loop of this.loops) follow(loop, M.get(loop.bone)!.out)
-    for (const leg of this.legs) follow(leg, skinToWorld(c, leg.bone, _leg))
+    const { cuts = [] } = this.damage
+    for (const leg of this.legs) {
+      const gone = cuts.some(({ sub, bi, t }) => sub.has(leg.bone) && (bi !== leg.bone || t < 0.5))
+      if (gone !== leg.gone) this.wake()
+      leg.gone = gone
+      if (!gone) follow(leg, skinToWorld(c, leg.bone, _leg))
+    }
   }
 
   private ends(): Vector3[] {
@@ -344,8 +358,8 @@ export class GutSpill {
 
   /** One substep; `fraction` of the way from the last frame's body to this one's. */
   step(fraction: number): void {
-    for (const it of [...this.loops, ...this.legs])
-      for (const end of [0, 1] as const) it.w[end].lerpVectors(it.w0[end], it.w1[end], fraction)
+    for (const loop of this.loops) between(loop, fraction)
+    for (const leg of this.legs) between(leg, fraction)
     for (const loop of this.loops) {
       const { P, Q, n } = loop
       for (let i = 3; i < 3 * (n - 1); i += 3) {
@@ -355,10 +369,10 @@ export class GutSpill {
           .subVectors(_p, _away)
           .multiplyScalar(this.damping)
           .clampLength(0, TOP_SPEED * STEP)
-        _p.toArray(Q, i)
+        put(Q, i, _p)
         _p.add(_away)
         _p.y -= GRAVITY * STEP * STEP
-        _p.toArray(P, i)
+        put(P, i, _p)
       }
       this.pin(loop)
     }
@@ -372,10 +386,10 @@ export class GutSpill {
   }
 
   pin({ P, Q, n, w: [first, last] }: Loop): void {
-    for (const list of [P, Q]) {
-      first.toArray(list, 0)
-      last.toArray(list, 3 * (n - 1))
-    }
+    put(P, 0, first)
+    put(Q, 0, first)
+    put(P, 3 * (n - 1), last)
+    put(Q, 3 * (n - 1), last)
   }
 
   links({ P, n }: Loop): void {
@@ -389,7 +403,7 @@ export class GutSpill {
       for (let i = 3; i < 3 * (n - 1); i += 3) {
         _p.fromArray(P, i)
         let touched = this.pushOut(_p)
-        for (const leg of this.legs) touched = pushOffLeg(_p, leg) || touched
+        for (const leg of this.legs) touched = (!leg.gone && pushOffLeg(_p, leg)) || touched
         if (_p.y < this.sol + GUT_RADIUS) {
           _p.y = this.sol + GUT_RADIUS
           if (friction) {
@@ -397,7 +411,7 @@ export class GutSpill {
             Q[i + 2] = lerp(Q[i + 2]!, _p.z, 0.4)
           }
         }
-        _p.toArray(P, i)
+        put(P, i, _p)
         if (!friction || !touched) continue
         Q[i] = lerp(Q[i]!, _p.x, 0.08)
         Q[i + 1] = lerp(Q[i + 1]!, _p.y, 0.08)
@@ -513,6 +527,17 @@ function follow(it: Moving, toWorld: Matrix4): void {
   it.placed = true
 }
 
+function between({ w, w0, w1 }: Moving, fraction: number): void {
+  w[0].lerpVectors(w0[0], w1[0], fraction)
+  w[1].lerpVectors(w0[1], w1[1], fraction)
+}
+
+function put(list: Float64Array, i: number, { x, y, z }: Vector3): void {
+  list[i] = x
+  list[i + 1] = y
+  list[i + 2] = z
+}
+
 /** Keeps two particles of a rope between `min` and `max` apart; its ends don't give way. */
 function hold(P: Float64Array, n: number, i: number, j: number, min: number, max: number, k: number): void {
   const [a, b] = [3 * i, 3 * j]
@@ -567,17 +592,18 @@ function placeRings({ P, n, rings }: Loop): void {
     rings[2 * i]!.fromArray(P, 3 * i)
     if (i === n - 1) break
     const [a, b, c, d] = [at(i - 1), at(i), at(i + 1), at(i + 2)]
-    const between = (k: number) => (9 * (P[b + k]! + P[c + k]!) - P[a + k]! - P[d + k]!) / 16
-    rings[2 * i + 1]!.set(between(0), between(1), between(2))
+    const middle = (k: number) => (9 * (P[b + k]! + P[c + k]!) - P[a + k]! - P[d + k]!) / 16
+    rings[2 * i + 1]!.set(middle(0), middle(1), middle(2))
   }
 }
 
 /** Room for all rings, with their triangles and colours. */
 function tubes(loops: Loop[], total: number): BufferGeometry {
   const colours = new Float32Array(total * SIDES * 3)
+  const uvs = new Float32Array(total * SIDES * 2)
   const index: number[] = []
   let ring = 0
-  for (const { rings, col } of loops) {
+  for (const [loop, { rings, col }] of loops.entries()) {
     for (let r = 0; r < rings.length; r++, ring++) {
       for (let j = 0; j < SIDES; j++) {
         const a = ring * SIDES + j
@@ -585,6 +611,9 @@ function tubes(loops: Loop[], total: number): BufferGeometry {
         const shade = j % 2 ? 0.95 : 1.05
         const { r: red, g, b: blue } = col[Math.floor(r / 2)]!
         colours.set([red * shade, g * shade, blue * shade], 3 * a)
+        // There and back around the tube, so that the map has no seam.
+        const across = (Math.min(j, SIDES - j) * TAU * GUT_RADIUS) / SIDES
+        uvs.set([across / FILM + 0.37 * loop, (r * LINK) / 2 / FILM], 2 * a)
         if (r + 1 < rings.length) index.push(a, b, b + SIDES, a, b + SIDES, a + SIDES)
       }
     }
@@ -594,6 +623,7 @@ function tubes(loops: Loop[], total: number): BufferGeometry {
   geometry.setAttribute('position', room())
   geometry.setAttribute('normal', room())
   geometry.setAttribute('color', new BufferAttribute(colours, 3))
+  geometry.setAttribute('uv', new BufferAttribute(uvs, 2))
   geometry.setIndex(index)
   return geometry
 }
@@ -637,7 +667,7 @@ function legCapsules({ rig: { J }, mesh }: Character, boneOf: ArrayLike<number>)
     }
     distances.sort((x, y) => x - y)
     const radius = distances[Math.floor(0.75 * distances.length)] ?? 0.06
-    return { ...moving(bone, a.clone(), b.clone()), radius }
+    return { ...moving(bone, a.clone(), b.clone()), radius, gone: false }
   }
   return (['L', 'R'] as Side[]).flatMap(side => [
     segment(BONE_INDEX[`thigh.${side}`]!, J[`hip_${side}`]!, J[`knee_${side}`]!),
@@ -651,6 +681,7 @@ let _material: MeshPhongMaterial | null = null
 export const spilledGutMaterial = (): MeshPhongMaterial =>
   (_material ??= new MeshPhongMaterial({
     name: 'intestins sortis',
+    map: bloodFilm(),
     vertexColors: true,
     flatShading: true,
     shininess: 70,

@@ -23,6 +23,9 @@ export const HOLE_LIMIT = 120
 const BRIDGE_REACH = 0.05
 /** A piece of wall this far outside the skin isn't drawn. */
 const OUTSIDE = 0.002
+/** What stands out of a channel's mouth goes with it, up to this far, and this much more is cut. */
+const STANDS_OUT_MAX = 0.05
+const CLEAR = 0.003
 const GOLDEN_ANGLE = 2.39996
 
 /** One triangle of the whole skin. */
@@ -98,7 +101,7 @@ export class HoleDamage implements T.HoleDamage {
     if (this.dropped) this.holes.splice(0, this.holes.length - limit)
     const staying = new Set(this.holes)
     const known = new Map(this.prisms.map(prism => [prism.hole, prism]))
-    const fresh = batch.filter(hole => staying.has(hole)).map(holePrism)
+    const fresh = batch.filter(hole => staying.has(hole)).map(hole => this.solidOf(hole))
     const closed = this.prisms.filter(prism => !staying.has(prism.hole))
     for (const prism of fresh) {
       prism.reaches = this.joined(prism.bones)
@@ -109,6 +112,30 @@ export class HoleDamage implements T.HoleDamage {
     this.changed = this.dropped ? null : fresh
     // The skin is cut within the frame of the shot, so there even a full body is cut only where it changed.
     this.rebuild([...fresh, ...closed])
+  }
+
+  /** The channel's solid, long enough to take a nose or a chin with it that stands out beside the mouth. */
+  private solidOf(hole: T.Hole): T.HolePrism {
+    const prism = holePrism(hole)
+    const { A, B, r, rOut = r, b1, b2, blind } = hole
+    const before = this.standsOut(A, prism.u.clone().negate(), r, b1)
+    const beyond = blind ? PRISM_EXTEND : this.standsOut(B, prism.u, rOut, b2)
+    return before > PRISM_EXTEND || beyond > PRISM_EXTEND ? holePrism(hole, before, beyond) : prism
+  }
+
+  /** How far a bone's skin stands out of a channel's mouth, within its width. */
+  private standsOut(mouth: Vector3, out: Vector3, radius: number, bone: number): number {
+    const most = Math.min(STANDS_OUT_MAX, radius)
+    let least = PRISM_EXTEND
+    for (const { P, c, r } of this.trisOf(bone)) {
+      if (c.distanceToSquared(mouth) > (radius + most + r) ** 2) continue
+      for (const corner of P) {
+        const far = _middle.subVectors(corner, mouth).dot(out)
+        if (far + CLEAR <= least || far > most) continue
+        if (_middle.addScaledVector(out, -far).lengthSq() < radius * radius) least = far + CLEAR
+      }
+    }
+    return least
   }
 
   /** At a joint the flesh of both bones lies one in the other, and a channel goes through both. */
@@ -308,14 +335,14 @@ export class HoleDamage implements T.HoleDamage {
 
   /** Fits the channel's wall to the skin, and leaves out what stands outside it or in a bone or organ. */
   maskWalls(prism: T.HolePrism): void {
-    const { A, B, L, reach, bones, RA, RB } = prism
+    const { A, B, L, reach, bones, RA, RB, hole } = prism
     _middle.copy(A).add(B).multiplyScalar(0.5)
     const search = L / 2 + reach + 0.03
     const skin: SkinTriangle[] = []
     for (const bone of new Set(bones))
       for (const triangle of this.trisOf(bone))
         if (triangle.c.distanceToSquared(_middle) < (search + triangle.r) ** 2) skin.push(triangle)
-    const edges = RA.map((a, k) => insideOf(a, RB[k]!, skin))
+    const edges = RA.map((a, k) => insideOf(a, RB[k]!, skin, A.distanceTo(hole.A), B.distanceTo(hole.B)))
     prism.cells = wallCells({ RA: edges.map(({ from }) => from), RB: edges.map(({ to }) => to) })
     prism.mouths = [
       edges.map(({ entry }) => this.sharesAt(entry, bones[0])),
@@ -477,9 +504,9 @@ interface Edge {
 }
 
 /** The stretch of a channel's edge from skin to skin, at most as far as the channel is cut. */
-function insideOf(a: Vector3, b: Vector3, skin: SkinTriangle[]): Edge {
+function insideOf(a: Vector3, b: Vector3, skin: SkinTriangle[], before: number, beyond: number): Edge {
   _along.subVectors(b, a)
-  const spare = PRISM_EXTEND / _along.length()
+  const length = _along.length()
   let entry: Crossing | null = null
   let exit: Crossing | null = null
   for (const triangle of skin) {
@@ -504,8 +531,8 @@ function insideOf(a: Vector3, b: Vector3, skin: SkinTriangle[]): Edge {
       if (!entry || Math.abs(f) < Math.abs(entry.f)) entry = { f, triangle, u, v }
     } else if (!exit || Math.abs(f - 1) < Math.abs(exit.f - 1)) exit = { f, triangle, u, v }
   }
-  const from = entry ? Math.max(entry.f, -spare) : 0
-  const to = exit ? Math.min(exit.f, 1 + spare) : 1
+  const from = entry ? Math.max(entry.f, -before / length) : 0
+  const to = exit ? Math.min(exit.f, 1 + beyond / length) : 1
   if (from >= to) return { from: a, to: b, entry: null, exit: null }
   return { from: a.clone().lerp(b, from), to: a.clone().lerp(b, to), entry, exit }
 }

@@ -20,6 +20,20 @@ function limbFrame(from: Vector3, to: Vector3, sign: number): [d: Vector3, fwd: 
 
 // -------------------------------------------------------------------------------------------- arms
 
+/** The joints of the rig, those of the arms brought to the middle of the flesh: arms turn about lines near their skin. */
+export function fleshJoints({ rig, parts }: Pick<SkinOwner, 'rig' | 'parts'>): Record<string, Vector3> {
+  const J = { ...rig.J }
+  for (const [side] of SIDES) {
+    const upper = parts[`upperarm_${side}`]
+    const lower = parts[`forearm_${side}`]
+    if (!upper || !lower) continue
+    J[`shoulder_${side}`] = upper.center(0)
+    J[`elbow_${side}`] = mix(upper.center(1), lower.center(0), 0.5)
+    J[`wrist_${side}`] = lower.center(1)
+  }
+  return J
+}
+
 export function layoutArms(layout: Layout, owner: SkinOwner): void {
   for (const [side, sign] of SIDES) {
     layoutArm(layout, side, sign)
@@ -46,7 +60,8 @@ function layoutArm(layout: Layout, side: Side, sign: number): void {
   const deep = times([0.023, 0.013, 0.0115, 0.013, 0.015], k)
   layout.add(`upperarm.${side}`, ringFrames(humerus, wide, deep, lat), {
     shape: R5,
-    hulls: layout.maps(`upperarm_${side}`, `forearm_${side}`),
+    // The shoulder is the trunk's skin.
+    hulls: layout.maps(`upperarm_${side}`, `forearm_${side}`, 'torso'),
     tip0: moved(head, [d, -0.017 * k], [lat, -0.004 * k]),
   })
 

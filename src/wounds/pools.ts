@@ -3,7 +3,6 @@
 import {
   type BufferGeometry,
   type Group,
-  IcosahedronGeometry,
   InstancedMesh,
   Matrix4,
   Mesh,
@@ -13,7 +12,7 @@ import {
 } from 'three'
 import { saturate, TAU } from '../shared/maths'
 import { liquidDisc } from '../shared/wet'
-import { bloodMaterial } from './blood-material'
+import { bloodMaterial, fallingDrop } from './blood-material'
 import type * as T from './types'
 
 // ------------------------------------------------------------------------------------------ ground
@@ -47,6 +46,10 @@ const POOL_SPREAD = 0.09
 export function poolRadius(ml: number): number {
   return Math.min(POOL_MAX_RADIUS, Math.sqrt((ml * 1e-6) / POOL_DEPTH / Math.PI))
 }
+/** A pool's outline nowhere comes closer to its middle, as a share of its radius. */
+const INNER = 0.88
+/** Metres between two pools that lie on the same floor. */
+const SAME_FLOOR = 0.02
 const poolVolume = (radius: number) => Math.PI * radius * radius * POOL_DEPTH * 1e6
 
 let _poolMaterial: MeshStandardMaterial | null = null
@@ -120,6 +123,17 @@ export class BloodPools implements T.BloodPools {
       if (pool.r >= pool.target) continue
       pool.r = Math.min(pool.target, pool.r + POOL_SPREAD * step)
       pool.mesh.scale.set(pool.r, 1, pool.r)
+      this.swallow(pool)
+    }
+  }
+
+  /** The rim of a small pool doesn't show in the large one that has run over it. */
+  private swallow(large: T.BloodPool): void {
+    for (const pool of this.pools) {
+      if (pool === large || !pool.mesh.visible) continue
+      const reach = Math.hypot(pool.x - large.x, pool.z - large.z) + pool.r
+      const apart = Math.abs(pool.mesh.position.y - large.mesh.position.y)
+      if (reach < INNER * large.r && apart < SAME_FLOOR) pool.mesh.visible = false
     }
   }
 
@@ -181,7 +195,7 @@ export class DripEmitter implements T.DripEmitter {
     options: T.DripOptions = {},
   ) {
     this.options = { duration: 14, rate: 34, pulse: 1, max: 360, ...options }
-    _dropGeometry ??= new IcosahedronGeometry(1, 0)
+    _dropGeometry ??= fallingDrop()
     _dropMaterial ??= bloodMaterial({ name: 'gouttes de sang', color: '#9c0c07', roughness: 0.2 })
     this.mesh = new InstancedMesh(_dropGeometry, _dropMaterial, this.options.max)
     this.mesh.name = 'gouttes'

@@ -19,7 +19,8 @@ export function acrossAxis(u: Vector3, out = new Vector3()): Vector3 {
 const UP = new Vector3(0, 1, 0)
 const RIGHT = new Vector3(1, 0, 0)
 
-export function holePrism(hole: Hole): HolePrism {
+/** `before` and `beyond`: how far it reaches out of the body, where the usual doesn't clear what stands out there. */
+export function holePrism(hole: Hole, before = PRISM_EXTEND, beyond = PRISM_EXTEND): HolePrism {
   const { r, rOut = r } = hole
   const u = hole.B.clone().sub(hole.A)
   const len = u.length() || 1e-6
@@ -35,11 +36,11 @@ export function holePrism(hole: Hole): HolePrism {
         .addScaledVector(e2, Math.sin(angle) * radius * CORNER)
     })
 
-  const A = hole.A.clone().addScaledVector(u, -PRISM_EXTEND)
-  const B = hole.blind ? hole.B.clone() : hole.B.clone().addScaledVector(u, PRISM_EXTEND)
-  const widening = ((rOut - r) * PRISM_EXTEND) / len
-  const rA = r - widening
-  const rB = rOut + widening
+  const A = hole.A.clone().addScaledVector(u, -before)
+  const B = hole.blind ? hole.B.clone() : hole.B.clone().addScaledVector(u, beyond)
+  const slope = (rOut - r) / len
+  const rA = r - slope * before
+  const rB = rOut + slope * beyond
   const near = ring(A, rA)
   const far = ring(B, rB)
   const middle = hole.A.clone().add(hole.B).multiplyScalar(0.5)

@@ -1,9 +1,10 @@
-import { Matrix4, Raycaster, Vector3 } from 'three'
+import { BufferAttribute, BufferGeometry, Matrix4, Mesh, Raycaster, Vector3 } from 'three'
 import { beforeEach, describe, expect, it } from 'vitest'
+import { BONES } from '../characters/rig'
 import type { Character } from '../characters/types'
 import { makeMannequin } from './mannequin'
 import { CHANNEL_RADIUS, perpendicularUnit } from './measures'
-import { castAtBody, channelsAlong, holeOf, readyForRays, toLocalDirection } from './ray'
+import { castAtBody, channelsAlong, holeOf, readyForRays, type SkinCrossing, toLocalDirection } from './ray'
 import { boneSkinMatrix } from './skin'
 
 let body: Character
@@ -64,6 +65,44 @@ describe('a ray through a body', () => {
     expect(posed!.A.distanceTo(rest!.A)).toBeLessThan(0.004)
     expect(posed!.B.distanceTo(rest!.B)).toBeLessThan(0.004)
   })
+})
+
+/** What a ray crosses, as "<head 2.89" for a way in and ">head 3.08" for a way out. */
+function crossings(text: string): SkinCrossing[] {
+  const { length } = BONES
+  const geometry = new BufferGeometry()
+  const bones = Uint16Array.from({ length: 4 * length }, (_, i) => (i % 4 ? 0 : i / 4))
+  const weights = Float32Array.from({ length: 4 * length }, (_, i) => (i % 4 ? 0 : 1))
+  geometry.setAttribute('skinIndex', new BufferAttribute(bones, 4))
+  geometry.setAttribute('skinWeight', new BufferAttribute(weights, 4))
+  return text.split(', ').map(word => {
+    const [bone, distance] = word.slice(1).split(' ')
+    const a = BONES.findIndex(({ name }) => name === bone)
+    const normal = new Vector3(0, 0, word[0] === '<' ? 1 : -1)
+    const face = { a, b: a, c: a, normal, materialIndex: 0 }
+    return { distance: Number(distance), point: new Vector3(), face, object: new Mesh(geometry) }
+  })
+}
+
+it.each([
+  ['a brow set into the face', '<head 2.89, <head 2.895, >head 2.896, >head 3.08', '2.89-3.08'],
+  ['hair behind the head', '<head 2.89, >head 3.099, <head 3.102, >head 3.103', '2.89-3.103'],
+  ['a hat whose brim has no inside', '<head 2.88, <head 2.9, >head 3.1', '2.88-3.1'],
+  [
+    'arms that press into the chest',
+    '<upperarm.L 2.74, <spine 2.78, >upperarm.L 2.85, <upperarm.R 3.15, >spine 3.22, >upperarm.R 3.26',
+    '2.74-2.85 2.78-3.22 3.15-3.26',
+  ],
+  ['in by the shoulder, out by the chest', '<upperarm.L 2.8, >spine 3', '2.8-3'],
+  [
+    'two legs in one coat',
+    '<hips 2.7, <thigh.L 2.72, >thigh.L 2.88, <thigh.R 2.95, >thigh.R 3.1, >hips 3.12',
+    '2.7-2.88 2.95-3.12',
+  ],
+  ['a way out that an older hole took', '<head 2.89', '2.89-'],
+])('finds the channels through %s', (_, text, expected) => {
+  const channels = channelsAlong(crossings(text), new Vector3(0, 0, -1))
+  expect(channels.map(({ in: a, out }) => `${a.distance}-${out?.distance ?? ''}`).join(' ')).toBe(expected)
 })
 
 it.each([

@@ -21,8 +21,10 @@ import type { Hole } from './types'
 
 /** A way out this close behind the way in belongs to a thin shell, not to a body. */
 const SHELL = 0.004
+/** What is thinner than this inside a limb is set into it, as a brow into the face. */
+const INLAID = 0.03
 const CHANNELS_MAX = 3
-/** Between a body and the outermost of its clothes. Further on, a way out belongs to an older hole. */
+/** Between a body and the outermost of its clothes. */
 const LAYERS = 0.06
 
 /** One stretch of a ray inside the body; without `out` the bullet stayed in it. */
@@ -123,32 +125,95 @@ export function toLocalDirection({ mesh }: Character, dir: Vector3, out = new Ve
 export const isWayIn = (hit: SkinCrossing, dir: Vector3): boolean => hit.face.normal.dot(dir) < 0
 
 /**
- * Cuts a ray into at most three stretches inside the body. Clothes lie around it in layers: the last way out
- * before the next way in counts.
+ * Cuts a ray into at most three stretches inside the body. Limbs that lie against each other get one each.
+ * Clothes, hair and hat lie around a limb in layers of their own: they are part of its stretch.
  */
 export function channelsAlong(hits: SkinCrossing[], dir: Vector3): Channel[] {
-  const channels: Channel[] = []
-  let entry: SkinCrossing | null = null
+  const open: SkinCrossing[] = []
+  const pairs: Stretch[] = []
   for (const hit of hits) {
     if (isWayIn(hit, dir)) {
-      if (!entry && channels.length === CHANNELS_MAX) break
-      entry ??= hit
-    } else if (!entry) {
-      const last = channels.at(-1)
-      if (last?.out && hit.distance < last.out.distance + LAYERS && armOf(hit) === armOf(last.out))
-        last.out = hit
-    } else if (hit.distance > entry.distance + SHELL) {
-      channels.push({ in: entry, out: hit })
-      entry = null
+      open.push(hit)
+      continue
     }
+    // A shoulder goes in as an arm and comes out as a chest.
+    const own = open.findLastIndex(entry => limbOf(entry) === limbOf(hit))
+    const entry = open.splice(own < 0 ? open.length - 1 : own, 1)[0]
+    const last = pairs.at(-1)
+    if (entry) pairs.push({ in: entry, out: hit })
+    else if (last && hit.distance < last.out.distance + LAYERS && limbOf(hit) === limbOf(last.out))
+      last.out = hit
   }
-  if (entry) channels.push({ in: entry, out: null })
-  return channels
+  pairs.sort((a, b) => a.in.distance - b.in.distance)
+
+  const channels: Channel[] = joinShells(fillClothes(pairs)).filter(pair => thickness(pair) > SHELL)
+  for (const entry of open.reverse()) {
+    // Its way out is gone, by an older hole, or it never had one, as a hat's brim.
+    const next = channels.find(({ in: { distance } }) => distance > entry.distance)
+    const around = channels.some(
+      ({ in: a, out }) => out && a.distance < entry.distance && entry.distance < out.distance,
+    )
+    if (next && next.in.distance < entry.distance + LAYERS) next.in = entry
+    else if (!around) channels.push({ in: entry, out: null })
+  }
+  channels.sort((a, b) => a.in.distance - b.in.distance)
+  const first = hits.find(hit => isWayIn(hit, dir))
+  if (!channels.length && first) channels.push({ in: first, out: null })
+  return channels.slice(0, CHANNELS_MAX)
 }
 
-/** An arm that lies against the body isn't a coat. */
-const armOf = (hit: SkinCrossing): string | undefined =>
-  /^(?:upperarm|forearm|hand|fingers)(.*)/.exec(BONES[boneOfHit(hit)]!.name)?.[1]
+type Stretch = Channel & { out: SkinCrossing }
+const thickness = ({ in: a, out: b }: Stretch): number => b.distance - a.distance
+
+/** What lies inside a wide garment takes its place, and what is set into flesh belongs to the flesh. */
+function fillClothes(pairs: Stretch[]): Stretch[] {
+  const gone = new Set<Stretch>()
+  for (const outer of pairs) {
+    if (gone.has(outer)) continue
+    const within = pairs.filter(
+      pair =>
+        pair !== outer &&
+        pair.in.distance >= outer.in.distance &&
+        pair.out.distance <= outer.out.distance &&
+        (!limbOf(pair.in).startsWith('arm') || limbOf(pair.in) === limbOf(outer.in)),
+    )
+    const limbs = within.filter(pair => thickness(pair) > INLAID)
+    const [first, last] = [limbs[0], limbs.at(-1)]
+    const loose =
+      first &&
+      last &&
+      (first !== last ||
+        first.in.distance > outer.in.distance + LAYERS ||
+        last.out.distance < outer.out.distance - LAYERS)
+    for (const pair of within) if (!loose || !limbs.includes(pair)) gone.add(pair)
+    if (!loose) continue
+    first.in = outer.in
+    if (outer.out.distance < last.out.distance + LAYERS) last.out = outer.out
+    gone.add(outer)
+  }
+  return pairs.filter(pair => !gone.has(pair))
+}
+
+/** Hair, a hat or a collar close before or behind a limb. */
+function joinShells(pairs: Stretch[]): Stretch[] {
+  const joined: Stretch[] = []
+  for (const pair of pairs) {
+    const last = joined.at(-1)
+    const touches =
+      last && limbOf(last.out) === limbOf(pair.in) && pair.in.distance < last.out.distance + LAYERS
+    if (touches && Math.min(thickness(last), thickness(pair)) < INLAID / 2) {
+      if (pair.out.distance > last.out.distance) last.out = pair.out
+    } else joined.push(pair)
+  }
+  return joined
+}
+
+/** An arm that lies against the body isn't a coat, and two legs are two. Trunk and head are the same. */
+function limbOf(hit: SkinCrossing): string {
+  const [, arm, leg, side] =
+    /^(?:(upperarm|forearm|hand|fingers)|(thigh|shin|foot))(.*)/.exec(BONES[boneOfHit(hit)]!.name) ?? []
+  return arm ? `arm${side}` : leg ? `leg${side}` : ''
+}
 
 /** The bone that holds the skin where a ray crossed it. */
 export function boneOfHit({ face: { a, b, c }, object }: SkinCrossing): number {

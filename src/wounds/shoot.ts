@@ -10,13 +10,17 @@ import { InjuredGait } from './gait'
 import { HoleDamage } from './holes'
 import { LimbAssessment } from './limbs'
 import { CALIBRES } from './measures'
+import { organSteps } from './organs'
 import { BloodPools, groundHeight, hasGroundProvider } from './pools'
 import { HitReactor } from './reactor'
 import * as shots from './shots'
 import { buildSkeletonInterior, skeletonCavities } from './skeleton'
+import { BloodSpatter } from './spray'
 import type * as T from './types'
+import { BackstopWall } from './wall'
 
 export { UNDEAD_BLOOD_CAP } from './blood'
+export { installFireDebugHook } from './fire-hook'
 export { impactProbe } from './impact'
 export { setGroundProvider } from './pools'
 export { CALIBRES, HitReactor }
@@ -33,7 +37,7 @@ const STATUS_EVERY = 0.25
 const WEAK = 0.4
 
 /** What lies inside a body, from the bones outwards. */
-const INTERIORS: T.InteriorBuilder[] = [buildSkeletonInterior]
+const INTERIORS: T.InteriorBuilder[] = [buildSkeletonInterior, organSteps]
 
 export class ShootMode implements T.ShootMode {
   enabled = false
@@ -58,9 +62,12 @@ export class ShootMode implements T.ShootMode {
   bleedSpeed = 5
   pallor: IUniform<number> = { value: 0 }
   cadence = 1
-  wall: T.BackstopWall | null = null
+  readonly wall = new BackstopWall(this.group)
   surfaces: () => Object3D[] = () => []
-  spatter: T.BloodSpatter | null = null
+  readonly spatter = new BloodSpatter(this.group, () => [
+    ...(this.wall.on ? [this.wall.mesh] : []),
+    ...this.surfaces(),
+  ])
   lastSever: T.ShootMode['lastSever'] = null
   status: HTMLElement
   raycaster = new Raycaster()
@@ -215,12 +222,12 @@ export class ShootMode implements T.ShootMode {
     this.reactor?.update(step)
     for (const part of this.interior) part.update?.(step)
     this.updateDecals(step)
-    for (const thing of [...this.pieces, ...this.loose, ...this.drips]) thing.update(step)
-    for (const drips of this.drips) if (drips.done) drips.dispose()
-    this.drips = this.drips.filter(drips => !drips.done)
+    for (const piece of this.pieces) piece.update(step)
+    for (const accessory of this.loose) accessory.update(step)
+    this.updateDrips(step)
     this.pools.update(step)
-    this.spatter?.update(step)
-    this.wall?.update(this.vp.camera)
+    this.spatter.update(step)
+    this.wall.update(this.vp.camera)
     this.horsCouche()
     this.refreshStatus(step)
   }
@@ -245,12 +252,21 @@ export class ShootMode implements T.ShootMode {
     }
   }
 
+  private updateDrips(step: number): void {
+    const { drips } = this
+    for (let i = drips.length - 1; i >= 0; i--) {
+      drips[i]!.update(step)
+      if (drips[i]!.done) drips.splice(i, 1)[0]!.dispose()
+    }
+  }
+
   /** Blood runs on all decals, but only a few are painted in a frame. */
   private updateDecals(step: number): void {
+    this.bleedTurn++
+    if (!this.bleeds.length) return
     const running = this.bleeds.filter(({ done }) => !done)
     const turns = Math.max(1, Math.ceil(running.length / DECAL_REDRAWS))
     let budget = DECAL_REDRAWS
-    this.bleedTurn++
     for (const [i, decal] of running.entries()) {
       decal.wait += step
       const due = (i + this.bleedTurn) % turns === 0 && decal.wait >= 1 / DECAL_REDRAW_HZ
@@ -407,8 +423,8 @@ export class ShootMode implements T.ShootMode {
 
   setWall(on: boolean): void {
     const { wall, spatter, vp } = this
-    if (!wall || wall.on === Boolean(on)) return
-    if (wall.on) spatter?.removeOn(wall.mesh)
+    if (wall.on === Boolean(on)) return
+    if (wall.on) spatter.removeOn(wall.mesh)
     wall.set(on, vp.camera, this.char ?? this.getCharacter())
   }
 
@@ -431,8 +447,8 @@ export class ShootMode implements T.ShootMode {
     this.damage?.dispose()
     this.damage = null
     this.disposeInterior()
-    this.wall?.dispose()
-    this.spatter?.dispose()
+    this.wall.dispose()
+    this.spatter.dispose()
     this.group.removeFromParent()
     this.status.remove()
     this.vp.container.removeEventListener('pointerdown', this.onDown, true)

@@ -12,10 +12,11 @@ import {
 import { BONE_INDEX } from '../characters/rig'
 import type { Character } from '../characters/types'
 import { addPatch } from '../shared/patch'
+import { bloodFilm } from './blood-film'
 import { type BoneTube, fitTube, skeletonGeometry, tubeSolidContains } from './bone-tube'
 import { type BodyCavities, layoutCavities } from './cavities'
 import { Layout } from './layout'
-import { layoutArms, layoutLegs } from './layout-limbs'
+import { fleshJoints, layoutArms, layoutLegs } from './layout-limbs'
 import {
   finishSkull,
   layoutHead,
@@ -33,6 +34,8 @@ import type { HolePrism, InteriorPart, Steps } from './types'
 const BONE_BACK_COLOR = '#b8705e'
 /** Fitting a tube costs thousands of questions to the skin: so many before the owner may go on. */
 const TUBES_A_STEP = 24
+/** How often the film of blood repeats in a metre. */
+const FILM_TILES = '5.0'
 const TORSO_BONES = new Set(['spine', 'breast.L', 'breast.R'].map(bone => BONE_INDEX[bone]!))
 
 export interface SkeletonLayout {
@@ -50,7 +53,7 @@ export function* skeletonLayout(character: SkeletonOwner): Steps<SkeletonLayout>
   if (known) return known
   const { rig, spec } = character
   const s = rig.H / 1.78
-  const layout = new Layout(rig.J, bodyShells(character), s, s * (1 - 0.07 * spec.body.sex))
+  const layout = new Layout(fleshJoints(character), bodyShells(character), s, s * (1 - 0.07 * spec.body.sex))
   yield
   const skull = layoutHead(layout)
   yield
@@ -117,14 +120,26 @@ export function skeletonCutPrism(prism: HolePrism): HolePrism | null {
 
 let _os: MeshLambertMaterial | null = null
 
-/** One for every skeleton. */
+/** One for every skeleton. Who sees it looks through a wound, so blood runs down it. */
 export function boneMaterial(): MeshLambertMaterial {
   const { r, g, b } = new Color(BONE_BACK_COLOR)
   _os ??= addPatch(new MeshLambertMaterial({ name: 'os', vertexColors: true, side: DoubleSide }), {
     name: 'os',
+    uniforms: { uSang: { value: bloodFilm() } },
+    vertex: {
+      declare: 'varying vec3 vRepos;',
+      after: { begin_vertex: 'vRepos = position;' },
+    },
     fragment: {
+      declare: 'uniform sampler2D uSang;\nvarying vec3 vRepos;',
       after: {
-        color_fragment: `if (!gl_FrontFacing) diffuseColor.rgb = vec3(${[r, g, b].map(x => x.toFixed(5)).join(', ')});`,
+        color_fragment: `
+  if (gl_FrontFacing) {
+    vec3 film = texture2D(uSang, vec2(vRepos.x + vRepos.z, -vRepos.y) * ${FILM_TILES}).rgb;
+    // Thin enough for the bone to be told from the flesh around it.
+    diffuseColor.rgb *= mix(vec3(1.0), film, 0.4);
+  }
+  else diffuseColor.rgb = vec3(${[r, g, b].map(x => x.toFixed(5)).join(', ')});`,
         emissivemap_fragment: 'if (!gl_FrontFacing) totalEmissiveRadiance += vec3(0.07, 0.025, 0.018);',
       },
     },

@@ -7,7 +7,6 @@ import {
   Color,
   DynamicDrawUsage,
   type Group,
-  IcosahedronGeometry,
   InstancedMesh,
   type Intersection,
   Matrix3,
@@ -20,6 +19,7 @@ import {
   Vector3,
 } from 'three'
 import { clamp, lerp, TAU } from '../shared/maths'
+import { addPatch, type ShaderPatch } from '../shared/patch'
 import {
   bindGpuAttribute,
   chooseMode,
@@ -34,7 +34,7 @@ import {
   runPasses,
   writeBuffer,
 } from '../world/gpu'
-import { bloodMaterial } from './blood-material'
+import { bloodMaterial, sprayDrop } from './blood-material'
 import { groundHeight, hasGroundProvider } from './pools'
 import { pickSplat, type Splat, splatAtlas } from './splats'
 import type * as T from './types'
@@ -130,19 +130,37 @@ let _dropGeometry: BufferGeometry | null = null
 let _dropMaterial: MeshStandardMaterial | null = null
 let _stainMaterial: MeshStandardMaterial | null = null
 
+/** Gloss goes as a stain dries, which its red tells; and a thin film on the ground mirrors little sky. */
+const STAIN_GLOSS: ShaderPatch = {
+  name: 'tache',
+  fragment: {
+    after: {
+      roughnessmap_fragment: /* glsl */ `
+float stainWet = smoothstep(${(1.3 * DRIED.r).toFixed(3)}, ${(0.85 * FRESH.r).toFixed(3)}, vColor.r);
+roughnessFactor = mix(0.95, 0.4, stainWet);`,
+      emissivemap_fragment: 'wetFilmK *= stainWet;\nwetFilmAcc *= 0.3 * stainWet;',
+    },
+  },
+}
+
 /** One for every body's stains. */
-const stainMaterial = () =>
-  (_stainMaterial ??= bloodMaterial({
-    name: 'taches de sang',
-    map: splatAtlas().map,
-    bump: true,
-    envMapIntensity: 0.12,
-    vertexColors: true,
-    alphaTest: 0.5,
-    polygonOffset: true,
-    polygonOffsetFactor: -2,
-    polygonOffsetUnits: -2,
-  }))
+function stainMaterial(): MeshStandardMaterial {
+  _stainMaterial ??= addPatch(
+    bloodMaterial({
+      name: 'taches de sang',
+      map: splatAtlas().map,
+      bump: true,
+      envMapIntensity: 0.12,
+      vertexColors: true,
+      alphaTest: 0.5,
+      polygonOffset: true,
+      polygonOffsetFactor: -2,
+      polygonOffsetUnits: -2,
+    }),
+    STAIN_GLOSS,
+  )
+  return _stainMaterial
+}
 
 const { sqrt } = Math
 const rad = (degrees: number) => (degrees * Math.PI) / 180
@@ -200,7 +218,7 @@ export class BloodSpatter implements T.BloodSpatter {
     group: Group,
     private readonly surfacesOf: () => Object3D[] = () => [],
   ) {
-    _dropGeometry ??= new IcosahedronGeometry(1, 0)
+    _dropGeometry ??= sprayDrop()
     _dropMaterial ??= bloodMaterial({ name: 'gerbe de sang', color: '#9c0c07', roughness: 0.2 })
     this.dropMesh = new InstancedMesh(_dropGeometry, _dropMaterial, DROP_LIMIT)
     this.dropMesh.name = 'gerbe de sang'
@@ -238,11 +256,23 @@ export class BloodSpatter implements T.BloodSpatter {
       report.drops = Math.round(drops * k * (25 + 15 * Math.random()))
       for (let n = report.drops; n > 0; n--) {
         const angle = Math.random() < 0.12 ? 25 + 25 * Math.random() : (20 + 1.5 * s) * sqrt(Math.random())
-        this.spawn(nozzle, DROP, angle, 5 + 9 * Math.random(), (4e-4 + 0.0012 * Math.random() ** 2) * (1 + 0.2 * s))
+        this.spawn(
+          nozzle,
+          DROP,
+          angle,
+          5 + 9 * Math.random(),
+          (4e-4 + 0.0012 * Math.random() ** 2) * (1 + 0.2 * s),
+        )
       }
       report.mist = Math.round(drops * k * (12 + 8 * Math.random()))
       for (let n = report.mist; n > 0; n--)
-        this.spawn(nozzle, MIST, 30 * sqrt(Math.random()), 6 + 8 * Math.random(), 6e-5 + 14e-5 * Math.random())
+        this.spawn(
+          nozzle,
+          MIST,
+          30 * sqrt(Math.random()),
+          6 + 8 * Math.random(),
+          6e-5 + 14e-5 * Math.random(),
+        )
       report.jets = Math.round(jets * (k < 2 ? 1 : k < 4 ? 2 : 3))
       nozzle.spread /= 2
       for (let n = report.jets; n > 0; n--)

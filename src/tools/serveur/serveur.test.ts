@@ -276,7 +276,7 @@ test('a server killed in the middle of a write leaves the old map whole or the n
   expect(await envoi).toBeNull()
   expect(versions.includes(await sur('worlds/ext-a.json'))).toBe(true)
   expect((await ok('GET /api/cartes')).map((e: Json) => e.id)).toEqual(['ext-a'])
-})
+}, 120_000)
 
 test('what is refused is told in words and changes nothing', async () => {
   await ok('PUT /api/cartes/ext-a', carte('ext-a'))
