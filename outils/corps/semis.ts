@@ -244,7 +244,7 @@ export const SEMIS = {
     ],
     rayon: 8,
     miroir: false,
-    bouts: [{ t: 1.14, boule: true }],
+    bouts: [{ t: 1.175, boule: true }],
   },
   shin: {
     points: anneaux([0, 0.14, 0.32, 0.54, 0.8, 1.05], HUIT),

@@ -223,7 +223,7 @@ export function buildSheriffStar(): Group {
   trace(outline, 12, PI / 2, R, r)
   const bevel = { bevelThickness: 0.0007, bevelSize: 0.0007, bevelSegments: 1, curveSegments: 1 }
   const metal: BufferGeometry[] = [
-    new ExtrudeGeometry(outline, { depth, bevelEnabled: true, ...bevel }),
+    struck(new ExtrudeGeometry(outline, { depth, bevelEnabled: true, ...bevel })),
     new TorusGeometry(disc, 0.0011, 6, 28).translate(0, 0, depth + 0.0012),
   ]
   for (let k = 0; k < 6; k++) {
@@ -244,6 +244,18 @@ export function buildSheriffStar(): Group {
     part.castShadow = true
     part.receiveShadow = true
     star.add(part)
+  }
+  return star
+}
+
+/** Shades the flat face as if it were struck from behind: some of its points catch the light from any side. */
+function struck(star: BufferGeometry): BufferGeometry {
+  const { position, normal } = star.attributes
+  const face = new Vector3()
+  for (let i = 0; i < normal.count; i++) {
+    if (normal.getZ(i) < 0.99) continue
+    face.set(position.getX(i), position.getY(i), STAR_SIZES.R).normalize()
+    normal.setXYZ(i, face.x, face.y, face.z)
   }
   return star
 }

@@ -70,6 +70,37 @@ describe('cloth that hangs free', () => {
     expect(under(false)).toBe(false)
   })
 
+  it('hangs a coat outside the skirt, and inside the hands', () => {
+    const spec = createDefaultSpec('female')
+    Object.assign(spec.outfit.coat, { type: 'mid', open: false })
+    Object.assign(spec.outfit.bottom, { type: 'skirt', length: 'bermuda' })
+    const body = essaiCorps(spec)
+    const { regions } = body.atlas
+    const { skirt, tails } = body.garments.extras
+    const cloth = new MeshBuilder(512)
+    const context = { ...body, detail: DETAIL_LEVELS.normal, glass: cloth }
+    buildSkirt(cloth, context, skirt!, [], regions.skirt, regions.lining)
+    const first = cloth.idx.length
+    buildSkirt(cloth, context, tails!, [], regions.tails, regions.tailsLining)
+    const corner = (i: number) => new Vector3().fromArray(cloth.pos, 3 * cloth.idx[i])
+    const reach = (from: Vector3, towards: Vector3, start: number, end: number) => {
+      let far = 0
+      for (let i = start; i < end; i += 3) {
+        far = Math.max(far, rayTriangle(from, towards, corner(i), corner(i + 1), corner(i + 2)))
+      }
+      return far
+    }
+    const { hips, knee_L, wrist_L, handEnd_L } = body.rig.J
+    for (let k = 0; k < 24; k++) {
+      const towards = new Vector3(Math.sin((k * Math.PI) / 12), 0, Math.cos((k * Math.PI) / 12))
+      const from = new Vector3(0, (hips.y + knee_L.y) / 2, hips.z)
+      const under = reach(from, towards, 0, first)
+      expect(reach(from, towards, first, cloth.idx.length)).toBeGreaterThan(under)
+    }
+    const beside = new Vector3(0, (wrist_L.y + handEnd_L.y) / 2, hips.z)
+    expect(reach(beside, new Vector3(1, 0, 0), first, cloth.idx.length)).toBeLessThan(wrist_L.x)
+  })
+
   it.each([
     ['a narrow coat to the ankles', { coat: { type: 'long', fit: 'tight', open: true } }],
     ['a coat to the knees', { coat: { type: 'mid', open: false } }],

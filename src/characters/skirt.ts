@@ -101,8 +101,9 @@ export function buildSkirt(
         d = pelvis.point(p, azimuths[i]).sub(axis).dot(s)
       }
       if (y < hip_L.y) d = max(d, legReach(parts, axis, s))
-      const closest = d + 0.006
-      d = max(d + 0.006 + base + growth * t, OVER_SKIRT + max(...near.map(at => skirtAt(at, azimuths[i]))))
+      const overSkirt = OVER_SKIRT + max(...near.map(at => skirtAt(at, azimuths[i])))
+      const closest = max(d + 0.006, overSkirt)
+      d = max(d + 0.006 + base + growth * t, overSkirt)
       // Below the crotch cloth falls straight, or wider.
       if (r > 0 && y < crotch.y + 0.03) d = max(d, above[i] * (t > 0.3 ? 1 : 0.97))
       // Arms hang turned in a little: beside the hands cloth stays inside them.

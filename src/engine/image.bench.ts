@@ -1,6 +1,5 @@
 // What a frame of the game costs beside a bare drawing of the same scene, with eight people in sight whose bodies
 // can all be hurt; what culling spares; and how much a frame leaves to the garbage collector.
-import type { SpotLight } from 'three'
 import type { Banc, Mesure } from '../shared/banc'
 import type { PlayerApi, ShootModeClass } from './types'
 
@@ -10,7 +9,7 @@ const PAS = 1 / 60
 
 type Page = Window & { __player: PlayerApi; gc?: () => void; eval(source: string): unknown }
 
-/** The player page on a map, its loop stopped; picture and shadows are so small that filling them costs nothing. */
+/** The player page on a map, its loop stopped and the card idle: what is left is the time of the script. */
 async function ouvrir(carte: string): Promise<Page> {
   const cadre = document.createElement('iframe')
   cadre.style.cssText = 'width: 64px; height: 36px; border: 0'
@@ -22,15 +21,10 @@ async function ouvrir(carte: string): Promise<Page> {
     if (erreur) throw new Error(erreur.textContent!)
     await new Promise(suite => setTimeout(suite, 100))
   }
-  const { renderer, scene } = page.__player.vp
+  const { renderer } = page.__player.vp
   renderer.setAnimationLoop(null)
-  scene.traverse(objet => {
-    const { shadow, castShadow } = objet as SpotLight
-    if (!shadow || !castShadow) return
-    shadow.mapSize.setScalar(16)
-    shadow.map?.dispose()
-    shadow.map = null
-  })
+  const gl = renderer.getContext() as unknown as Record<string, () => void>
+  for (const dessin of ['drawElements', 'drawArrays']) gl[dessin] = gl[`${dessin}Instanced`] = () => {}
   return page
 }
 
@@ -65,15 +59,11 @@ async function mesurerCarte(carte: string): Promise<Mesure[]> {
   await peupler(page)
   const { vp, focus, world } = page.__player
   const { renderer, scene, camera } = vp
-  const gl = renderer.getContext()
-  const pixel = new Uint8Array(4)
-  const vider = () => gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel)
   const image = () => {
     vp.onFrame!(PAS, 0)
     focus.render()
   }
   const chrono = (appel: () => void) => {
-    vider()
     const debut = performance.now()
     appel()
     return performance.now() - debut

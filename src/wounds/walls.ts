@@ -24,10 +24,13 @@ export function wallCells({ RA, RB }: Pick<HolePrism, 'RA' | 'RB'>): WallCell[] 
   return cells
 }
 
-/** One channel's wall, and what it was made from: it is made again when any of that changes. */
+/** One channel's wall, and what it was made from: it is made again when any of that changes what one sees. */
 interface Wall {
-  others: HolePrism[]
+  /** The channels close by. */
+  others: Set<HolePrism>
   mask?: boolean[]
+  /** The cells that are drawn. */
+  shown: boolean[]
   flesh: FleshBuilder
 }
 const _walls = new WeakMap<HolePrism, Wall>()
@@ -35,21 +38,39 @@ const _walls = new WeakMap<HolePrism, Wall>()
 /** The flesh around the channels. None where one channel runs through another. */
 export function holeWalls(prisms: HolePrism[]): BufferGeometry {
   const prismsOf = prismsByBones(prisms)
-  const walls = prisms.map(prism => {
-    const [x, y, z, radius] = prismSphere(prism)
-    const [b1, b2] = prism.bones
-    const others = prismsOf((1 << b1) | (1 << b2)).filter(other => {
-      const [ox, oy, oz, reach] = prismSphere(other)
-      return other !== prism && (ox - x) ** 2 + (oy - y) ** 2 + (oz - z) ** 2 < (reach + radius) ** 2
-    })
-    const known = _walls.get(prism)
-    const same = known?.others.length === others.length && known.others.every((o, i) => o === others[i])
-    if (same && known.mask === prism.wallMask) return known.flesh
-    const flesh = wallOf(prism, others)
-    _walls.set(prism, { others, mask: prism.wallMask, flesh })
-    return flesh
-  })
-  return FleshBuilder.join(walls)
+  return FleshBuilder.join(
+    prisms.map(prism => {
+      const [x, y, z, radius] = prismSphere(prism)
+      const [b1, b2] = prism.bones
+      const others = new Set<HolePrism>()
+      for (const other of prismsOf((1 << b1) | (1 << b2))) {
+        const [ox, oy, oz, reach] = prismSphere(other)
+        if (other !== prism && (ox - x) ** 2 + (oy - y) ** 2 + (oz - z) ** 2 < (reach + radius) ** 2)
+          others.add(other)
+      }
+      return wallAmong(prism, others)
+    }),
+  )
+}
+
+function wallAmong(prism: HolePrism, others: Set<HolePrism>): FleshBuilder {
+  const { wallMask: mask } = prism
+  let known = _walls.get(prism)
+  if (known && (known.mask !== mask || [...known.others].some(other => !others.has(other)))) known = undefined
+  // Channels come one by one: only the new ones can close a cell.
+  const fresh = [...others].filter(other => !known?.others.has(other))
+  if (known && !fresh.length) return known.flesh
+
+  prism.cells ??= wallCells(prism)
+  const shown = prism.cells.map(
+    ({ m }, k) =>
+      (known ? known.shown[k]! : !mask || mask[k]!) &&
+      !fresh.some(other => prismContains(other, m.x, m.y, m.z)),
+  )
+  const same = known?.shown.every((was, k) => was === shown[k]) && !prism.hole.blind
+  const flesh = same ? known!.flesh : wallOf(prism, shown, others)
+  _walls.set(prism, { others, mask, shown, flesh })
+  return flesh
 }
 
 const _middle = new Vector3()
@@ -57,11 +78,10 @@ const _normal = new Vector3()
 const _corner = new Vector3()
 const _colour: [number, number, number] = [0, 0, 0]
 
-function wallOf(prism: HolePrism, others: HolePrism[]): FleshBuilder {
-  const { A, B, u, wallMask, hole, bottomless, RB } = prism
+function wallOf(prism: HolePrism, shown: boolean[], others: Set<HolePrism>): FleshBuilder {
+  const { A, B, u, hole, bottomless, RB, cells = [] } = prism
   _middle.copy(A).add(B).multiplyScalar(0.5)
-  const cells = prism.cells ?? wallCells(prism)
-  const flesh = new FleshBuilder(cells.length * 2 + RB.length)
+  const flesh = new FleshBuilder(4 * RB.length)
   const hangs = wallSkin(prism)
   const corner = (a: Vector3, b: Vector3, f: number, k: number) => {
     const depth = 1 - Math.abs(f - 0.5) * 2
@@ -69,9 +89,12 @@ function wallOf(prism: HolePrism, others: HolePrism[]): FleshBuilder {
     for (let i = 0; i < 3; i++) _colour[i] = end[i]! + (middle[i]! - end[i]!) * depth
     flesh.vertex(_corner.lerpVectors(a, b, f), _normal, _colour, hangs(k, f))
   }
-  for (const [k, { j, m, a0, a1, b0, b1, f0, f1 }] of cells.entries()) {
-    if (wallMask && !wallMask[k]) continue
-    if (others.some(other => prismContains(other, m.x, m.y, m.z))) continue
+  for (let k = 0; k < cells.length; k++) {
+    if (!shown[k]) continue
+    const { j, a0, a1, b0, b1, f0 } = cells[k]!
+    // Cells in a row are one face, as far as the middle, where the colour turns.
+    while (shown[k + 1] && cells[k + 1]!.j === j && halfOf(cells[k + 1]!) === halfOf(cells[k]!)) k++
+    const { f1 } = cells[k]!
     _normal.copy(a0).add(a1).multiplyScalar(0.5).sub(_middle)
     _normal.addScaledVector(u, -_normal.dot(u)).normalize().negate()
     const next = (j + 1) % RB.length
@@ -83,13 +106,15 @@ function wallOf(prism: HolePrism, others: HolePrism[]): FleshBuilder {
     corner(a0, b0, f1, j)
   }
   // The bullet stayed here.
-  if (hole.blind && !bottomless && !others.some(other => prismContains(other, B.x, B.y, B.z))) {
+  if (hole.blind && !bottomless && ![...others].some(other => prismContains(other, B.x, B.y, B.z))) {
     _normal.copy(u).negate()
     for (let j = 1; j < RB.length - 1; j++)
       for (const k of [0, j, j + 1]) flesh.vertex(RB[k]!, _normal, WALL_COLORS.middle, hangs(k, 1))
   }
   return flesh
 }
+
+const halfOf = ({ f0, f1 }: WallCell): number => (f1 <= 0.5 ? -1 : f0 >= 0.5 ? 1 : 0)
 
 /** How a wall moves: at its mouths as the skin there, and between them less and less so. */
 function wallSkin({ mouths, bones }: HolePrism): (corner: number, f: number) => number | SkinShare[] {
