@@ -18,8 +18,8 @@ export function handleWeapon(engine: Engine, step: number, kick: number, turnRat
   const { state, weapons, panels, moves } = engine
   const { anim } = weapons[state.weapon]
   const goal = state.mode === 'holster' || state.want !== state.weapon ? 0 : 1
-  // A roll or a vault needs the arms: the gun waits where it is on its way.
-  if (!moves.act?.free && !state.torch?.blocks(goal)) {
+  // A roll or a vault needs the arms: until they are back, the gun waits where it is on its way.
+  if (!moves.suspended && !state.torch?.blocks(goal)) {
     const seconds = goal ? (anim?.draw ?? DRAW_TIMES.draw) : (anim?.stow ?? DRAW_TIMES.holster)
     state.draw = toward(state.draw, goal, step / seconds)
   }

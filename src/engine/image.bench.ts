@@ -63,7 +63,12 @@ async function mesurerCarte(carte: string): Promise<Mesure[]> {
     vp.onFrame!(PAS, 0)
     focus.render()
   }
+  const gl = renderer.getContext()
+  const pixel = new Uint8Array(4)
+  /** A full queue of commands would make the next frame wait. */
+  const vider = () => gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel)
   const chrono = (appel: () => void) => {
+    vider()
     const debut = performance.now()
     appel()
     return performance.now() - debut
@@ -88,11 +93,14 @@ async function mesurerCarte(carte: string): Promise<Mesure[]> {
   }
   const [tout, trie] = [compter(false), compter(true)]
 
-  const { memory } = page.performance as Performance & { memory?: { usedJSHeapSize: number } }
+  // Each answer keeps the number of its moment.
+  const tas = () =>
+    (performance as Performance & { memory?: { usedJSHeapSize: number } }).memory?.usedJSHeapSize ??
+    Number.NaN
   page.gc?.()
-  const avant = memory?.usedJSHeapSize ?? 0
+  const avant = tas()
   for (let i = 0; i < 600; i++) image()
-  const octets = ((memory?.usedJSHeapSize ?? 0) - avant) / 600
+  const octets = (tas() - avant) / 600
   page.frameElement?.remove()
 
   return [

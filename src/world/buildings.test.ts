@@ -57,6 +57,14 @@ test.each<[string, number, number, number[] | null]>([
   expect([record.x, record.z].map(rounded)).toEqual(place ?? [50, 54.3])
 })
 
+test('beside the tower, the doors of a church sit on its walls', () => {
+  const { doors } = field(building({ kind: 'église' }), door(54.8, 52), door(54, 53))
+  expect(doors.map(({ x, z }) => [x, z].map(rounded))).toEqual([
+    [56.3, 51.1],
+    [50.7, 54.3],
+  ])
+})
+
 test('it stands level on the slope, over ground that it fills', () => {
   const world = field(building())
   world.batch.id = null

@@ -56,6 +56,8 @@ const CHURCHES: ReadonlySet<string> = new Set(['église', 'chapelle'])
 const STOREY = 3
 /** How far from a wall a door item may stand and still belong to it. */
 const DOOR_REACH = 1.2
+/** What lies at least between a door's middle and the corner. */
+const CORNER = 0.7
 const DEGREES = Math.PI / 180
 
 /** What the blockout is drawn from; lengths in the building's frame, heights above its floor. */
@@ -184,7 +186,7 @@ function claimDoors(world: MapWorld, building: MapItem, w: number, d: number): B
 }
 
 function clearOfCorner(along: number, length: number): number {
-  const reach = Math.max(0, length / 2 - 0.7)
+  const reach = Math.max(0, length / 2 - CORNER)
   return Math.min(reach, Math.max(-reach, along))
 }
 
@@ -201,9 +203,11 @@ function drawBuilding(batch: BatchBuilder, site: Site): number {
   const tower = church ? Math.min(0.6 * d, 5.5) : 0
   const nave = w - tower
   let top = height
+  if (church) for (const spot of doors) keepOnChurch(spot, w, tower)
 
   batch.box(nave - 0.3, 0.05, d - 0.3, -tower / 2, 0.02, 0, '#141210', 'planks')
-  buildingWalls(batch, nave, d, height, -tower / 2, style.wall, wallColor, cond, random, church ? [] : doors)
+  const ownDoors = church ? doors.filter(({ nx }) => nx <= 0) : doors
+  buildingWalls(batch, nave, d, height, -tower / 2, style.wall, wallColor, cond, random, ownDoors)
   if (church) top = drawTower(batch, site, tower)
 
   const main = church ? undefined : (doors.find(({ nz }) => nz > 0) ?? doors[0])
@@ -233,6 +237,13 @@ function drawBuilding(batch: BatchBuilder, site: Site): number {
     buildingDoorway(batch, spot, item, cond, lit, site.drop(spot))
   }
   return top
+}
+
+/** A church is narrower at its tower than its plot: a door that would hang in the air there moves to the next wall. */
+function keepOnChurch(spot: BuildingDoorSpot, w: number, tower: number): void {
+  const reach = Math.max(0, tower / 2 - CORNER)
+  if (spot.nx > 0) spot.lz = Math.min(reach, Math.max(-reach, spot.lz))
+  else if (spot.nz) spot.lx = Math.min(spot.lx, w / 2 - tower - CORNER)
 }
 
 /** The gable, the high side or the shop front looks out over the main door. */

@@ -101,14 +101,16 @@ export function cachedBuild(
 
 /** A catalogue that is missing or unreadable counts as empty. */
 export async function loadCatalog(): Promise<ModelCatalogue> {
-  _catalogue = { models: {} }
+  // the old one stays in use until then
+  let next: ModelCatalogue = { models: {} }
   try {
     const answer = await fetch('monde/catalog.json', { cache: 'no-store' })
     const read = answer.ok ? await answer.json() : null
-    if (read?.models) _catalogue = read
+    if (read?.models) next = read
   } catch {
     // every item then has its code-built model or its sketch
   }
+  _catalogue = next
   return _catalogue
 }
 
@@ -128,7 +130,9 @@ export async function preloadMapModels(map: MapDocument, extraKeys: readonly str
   }
   await Promise.all([
     ...[...files].map(loadModelFile),
-    SERVICES.preloadItemModels(map.items.filter(item => item.type === 'item')),
+    SERVICES.preloadItemModels(map.items.filter(item => item.type === 'item')).catch(error =>
+      console.warn('Vue 3D : modèles des objets à ramasser absents', error),
+    ),
   ])
 }
 

@@ -72,8 +72,8 @@ function clearings(world: MapWorld): Map<number, Clearing[]> {
   cells = new Map()
   _clearings.set(blockers, cells)
   for (const building of blockers.buildings) {
-    const hw = (building.w ?? 0) / 2 + 1.5
-    const hd = (building.d ?? 0) / 2 + 1.5
+    const hw = (building.w ?? 8) / 2 + 1.5
+    const hd = (building.d ?? 6) / 2 + 1.5
     const reach = Math.hypot(hw, hd)
     const { x, y } = building
     register(cells, [x - reach, y - reach, x + reach, y + reach], (px, pz) => {

@@ -140,9 +140,8 @@ export function fenceHandler(world: MapWorld, item: MapItem): void {
   const kind = item.kind || WOODEN
   const h = item.height || 1.2
   const model = catalogModel({ ...item, kind })
-  const section = model
-    ? model.entry.length || model.size.x * model.entry.scale
-    : (SECTION_LENGTHS.get(kind) ?? 2.2)
+  const own = model && (model.entry.length || model.size.x * model.entry.scale)
+  const section = own || (SECTION_LENGTHS.get(kind) ?? 2.2)
   const points = groundPoints(world, item.pts!, section)
 
   fenceColliders(world, item, kind, h)

@@ -9,6 +9,7 @@ import { addProp } from './figures-props'
 import { catalogPlacement, placementMatrix } from './geo'
 import { boxPlacement, radialProfile, wheeledPlacement } from './placement'
 import { FINAL_HOOKS } from './registre'
+import { surfaceAt } from './roads'
 import { cachedSketch, sketchMesh } from './sketch'
 import { redTint } from './trees'
 import type { CatalogModel, MapItem, MapWorld, ModelInfo, ScatterSpec } from './types'
@@ -215,7 +216,7 @@ export function scatterAround(world: MapWorld, item: MapItem, spec: ScatterSpec,
       const z = item.y + Math.sin(angle) * radius
       if (others.some(o => Math.hypot(o.x - x, o.z - z) <= o.r)) continue
       const size = (min + random() * (max - min)) * Math.sqrt(scale)
-      const y = world.heightAt(x, z) - 0.05
+      const y = surfaceAt(world, x, z) - 0.05
       const yaw = random() * 6.28
       const pitch = (random() - 0.5) * 0.6
       const roll = (random() - 0.5) * 0.6

@@ -197,7 +197,8 @@ export function catalogPlacement(
 
 /**
  * Stretches a catalogue model over a width × depth footprint turned by `yaw`. Without a height the model
- * keeps its own; `vertical` multiplies it. A model whose entry turns it by a quarter fills the same box.
+ * keeps its own; `vertical` multiplies it. A model whose entry turns it by a quarter fills the same box. A flat
+ * one, such as a pane, keeps the side that it lacks.
  */
 export function fitModelToBox(
   model: CatalogModel,
@@ -213,15 +214,15 @@ export function fitModelToBox(
   const { size, entry } = model
   const rotY = entry.rotY ?? 0
   const quarter = Math.abs(Math.round(rotY / 90)) % 2 === 1
-  const sy = height === null ? (entry.scale ?? 1) : height / size.y
+  const sy = height === null ? (entry.scale ?? 1) : height / (size.y || 1)
   return placementMatrix(
     x,
     y,
     z,
     yaw + rotY * DEGREES,
-    (quarter ? depth : width) / size.x,
+    (quarter ? depth : width) / (size.x || 1),
     sy * vertical,
-    (quarter ? width : depth) / size.z,
+    (quarter ? width : depth) / (size.z || 1),
   )
 }
 

@@ -14,7 +14,11 @@ const BOX = new BoxGeometry(1, 1, 1)
 
 /** From the foot at the rectangle's local +z to its other end at −z. */
 export function stairsRecord(world: MapWorld, o: MapItem): StairsRecord {
-  const { id, x, y, w = 1, d = 3, rot = 0, toFloor } = o
+  const { id, x, y, toFloor } = o
+  // an emptied box of the editor gives null
+  const w = o.w ?? 1
+  const d = o.d ?? 3
+  const rot = o.rot ?? 0
   const from = world.floorOf(o)
   const to = world.floors.find(floor => floor.id === toFloor && floor !== from)
   const e0 = from.elevation

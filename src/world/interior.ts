@@ -92,7 +92,8 @@ function addFloors(world: BuiltWorld): void {
   const { floors } = world.map
   world.floors = (floors?.length ? floors : [GROUND_FLOOR])
     .toSorted((a, b) => a.elevation - b.elevation)
-    .map(({ id, name, elevation, height = FLOOR_HEIGHT }) => {
+    .map(({ id, name, elevation, height: clear }) => {
+      const height = clear || FLOOR_HEIGHT
       const group = new Group()
       group.name = `étage:${id}`
       group.userData.floor = id

@@ -89,7 +89,7 @@ const RING_STEPS = 48
 export function monsterMarker(world: MapWorld, item: MapItem): void {
   const { id, x, y: z, kind = '', radius } = item
   const h = world.baseY(item)
-  const groundAt = (dx: number, dz: number) => (world.floors.length ? 0 : world.heightAt(x + dx, z + dz) - h)
+  const groundAt = (dx: number, dz: number) => world.baseY(item, x + dx, z + dz) - h
   const count = clamp(Math.round(item.count ?? 1), 1, MOST_FIGURES)
   const random = rng(hashStr(id))
   const spread = count > 1 ? Math.min(0.5 * (radius ?? 3), 0.8 + 0.4 * count) : 0

@@ -3,6 +3,7 @@
 import { type Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
 import { clamp, mod, TAU } from '../shared/maths'
 import { PROP_TILT_MAX, placementMatrix } from './geo'
+import { surfaceAt } from './roads'
 import type { CatalogEntry, MapWorld, ModelInfo } from './types'
 
 const DEGREES = Math.PI / 180
@@ -26,7 +27,7 @@ export function wheeledPlacement(
   const s = entry.scale * scale
   const under = (across: number, along: number) => {
     const [dx, dz] = turned(yaw, across * s, along * s)
-    return world.heightAt(x + dx, z + dz)
+    return surfaceAt(world, x + dx, z + dz)
   }
   const frontLeft = under(-track / 2, front)
   const frontRight = under(track / 2, front)
@@ -55,7 +56,7 @@ export function boxPlacement(
   const u = ((width * scale) / 2) * 0.9
   const v = ((depth * scale) / 2) * 0.9
   const corners = [turned(yaw, -u, -v), turned(yaw, u, -v), turned(yaw, -u, v), turned(yaw, u, v)]
-  const heights = corners.map(([dx, dz]) => world.heightAt(x + dx, z + dz))
+  const heights = corners.map(([dx, dz]) => surfaceAt(world, x + dx, z + dz))
   const [h0, h1, h2, h3] = heights
   const tilt = (rise: number, run: number) => clamp(Math.atan2(rise / 2, run), -PROP_TILT_MAX, PROP_TILT_MAX)
   const pitch = tilt(h0 + h1 - h2 - h3, 2 * v)
@@ -104,7 +105,7 @@ export function radialProfile(
     const { position } = mesh.geometry.attributes
     for (let i = 0; i < position.count; i++) {
       const { x, y, z } = _vertex.fromBufferAttribute(position, i).applyMatrix4(_whole)
-      const above = y - world.heightAt(x, z)
+      const above = y - surfaceAt(world, x, z)
       if (band ? above < -0.3 || above > 2.1 : Math.abs(above) > tolerance) continue
       const sector = Math.floor(mod(Math.atan2(z - cz, x - cx) / TAU, 1) * sectors) % sectors
       radii[sector] = Math.max(radii[sector], Math.hypot(x - cx, z - cz))

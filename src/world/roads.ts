@@ -1,7 +1,7 @@
 // Roads and tracks are drawn a little above the terrain, so that no ridge pokes through them. Whoever walks,
 // falls or comes to rest on one is carried by it. The path handler lays them; the exterior walks on them.
 import type { Vector3 } from 'three'
-import type { RoadSurfaces } from './types'
+import type { MapWorld, RoadSurfaces } from './types'
 
 /** Side of a square of the look-up grid. */
 const CELL = 4
@@ -63,6 +63,11 @@ export class Roads implements RoadSurfaces {
   }
 }
 const NONE: readonly Stretch[] = []
+
+/** The ground that one sees: the terrain, or the road on it. What stands outdoors stands on this. */
+export function surfaceAt(world: Pick<MapWorld, 'heightAt' | 'roads'>, x: number, z: number): number {
+  return world.heightAt(x, z) + (world.roads?.liftAt(x, z) ?? 0)
+}
 
 const cell = (metres: number) => Math.floor(metres / CELL)
 const keyOf = (cx: number, cz: number) => cx * 0x10000 + cz

@@ -125,5 +125,7 @@ test('the rooms at a point and in a box', () => {
   const box = (x0: number, x1: number) => new Box3(new Vector3(x0, 0, 1), new Vector3(x1, 1, 1.2))
   expect([cells.deBoite(box(3, 4.03)), cells.deBoite(box(3, 4.03), 0.04)]).toEqual([[0, 1], [0]])
   expect(cells.deBoite(box(3.9, 3.95), 1)).toEqual([0])
+  const rug = new Box3(new Vector3(1, 0, 1), new Vector3(2, 0.01, 2))
+  expect(cells.deBoite(rug)).toEqual([0])
   expect(roomCells(new MapWorld(newMap()))).toBeNull()
 })

@@ -59,7 +59,7 @@ function holds({ pts, bb, y0, y1 }: RoomCell, x: number, y: number, z: number, m
 }
 
 function touches({ pts, bb, y0, y1 }: RoomCell, { min, max }: Box3, margin: number): boolean {
-  if (min.y >= y1 - 0.02 || max.y <= y0 + 0.02) return false
+  if (min.y >= y1 - 0.02 || max.y <= y0 - 0.02) return false
   const [x0, x1] = shrink(min.x, max.x, margin)
   const [z0, z1] = shrink(min.z, max.z, margin)
   if (x0 >= bb[2] || x1 <= bb[0] || z0 >= bb[3] || z1 <= bb[1]) return false

@@ -55,6 +55,12 @@ test.each([
   expect(found).toMatchObject({ terrain: true, id: null, object: world.terrain })
 })
 
+test('an unlimited ray that never comes down ends all the same', () => {
+  const world = ground(() => 1)
+  const look = (x: number, y: number) => world.rayGround(new Vector3(3, 5, 3), new Vector3(x, y, 0), Infinity)
+  expect([look(1, -1e-17), look(0, 1)]).toEqual([null, null])
+})
+
 test('a ribbon lies face up on the ground, as wide as asked', () => {
   const world = ground(c => c)
   const { geometry, samples } = groundRibbon(

@@ -18,6 +18,7 @@ import { clamp } from '../shared/maths'
 import { BatchBuilder, materialForKind } from './batch'
 import { GROUND_COLORS, inBounds, pointInPolygon, pointsBounds } from './geo'
 import { GROUND_KINDS } from './map-model'
+import { surfaceAt } from './roads'
 import { applyRetroSnap } from './snap'
 import { cellHash } from './tex'
 import type { MapWorld, Point2, Terrain, WorldHit } from './types'
@@ -31,6 +32,8 @@ const GROUND_REPEAT = 2.5
 const WATER_REPEAT = 4
 /** How far past the map's edge a ray that doesn't fall is followed. */
 const RAY_MARGIN = 60
+/** An unlimited ray ends here: one that is all but level, or points straight up, would go on for ever. */
+const RAY_REACH = 10_000
 
 /** The ground queries of an exterior. */
 export function installGround(world: MapWorld): void {
@@ -60,7 +63,7 @@ export function installGround(world: MapWorld): void {
   world.heightAt = heightAt
   world.ground = heightAt
   world.walkAt = heightAt
-  world.baseY = (item, x = item.x, z = item.y) => heightAt(x, z)
+  world.baseY = (item, x = item.x, z = item.y) => surfaceAt(world, x, z)
   world.normalAt = (x, z) =>
     new Vector3(
       heightAt(x - 0.5, z) - heightAt(x + 0.5, z),
@@ -295,7 +298,7 @@ function rayGround(world: MapWorld, origin: Vector3, direction: Vector3, max = 2
   let gap = gapAt(0)
   if (gap < 0) return null
   let s = 0
-  while (s < max) {
+  while (s < Math.min(max, RAY_REACH)) {
     let above = s
     s += clamp(gap * 0.5, 0.25, 6)
     const x = origin.x + direction.x * s

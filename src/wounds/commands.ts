@@ -82,7 +82,7 @@ export function severAt(
   group.add(piece.root)
   pieces.push(piece)
   while (pieces.length > PIECE_LIMIT) {
-    const oldest = pieces.findIndex(({ hold }) => !hold)
+    const oldest = pieces.findIndex(other => !other.hold && other !== piece)
     if (oldest < 0) break
     pieces.splice(oldest, 1)[0]!.dispose()
   }

@@ -40,6 +40,7 @@ interface SkinTriangle {
 
 const _closest = new Vector3()
 const _middle = new Vector3()
+const _edge = new Vector3()
 
 export class HoleDamage implements T.HoleDamage {
   readonly src: BufferGeometry
@@ -342,7 +343,8 @@ export class HoleDamage implements T.HoleDamage {
     for (const bone of new Set(bones))
       for (const triangle of this.trisOf(bone))
         if (triangle.c.distanceToSquared(_middle) < (search + triangle.r) ** 2) skin.push(triangle)
-    const edges = RA.map((a, k) => insideOf(a, RB[k]!, skin, A.distanceTo(hole.A), B.distanceTo(hole.B)))
+    const [before, beyond] = [A.distanceTo(hole.A), B.distanceTo(hole.B)]
+    const edges = RA.map((a, k) => insideOf(a, RB[k]!, skin, before, beyond))
     prism.cells = wallCells({ RA: edges.map(({ from }) => from), RB: edges.map(({ to }) => to) })
     prism.mouths = [
       edges.map(({ entry }) => this.sharesAt(entry, bones[0])),
@@ -351,11 +353,16 @@ export class HoleDamage implements T.HoleDamage {
     prism.bottomless = Boolean(prism.hole.blind) && standsOutside(prism.hole.B, skin)
     // Between edges that run from skin to skin the wall is inside; only a channel that grazes needs a look.
     const inside = edges.map(({ entry, exit }) => entry && exit)
-    prism.wallMask = prism.cells.map(
-      ({ m, j }) =>
-        ((inside[j] && inside[(j + 1) % inside.length]) || !standsOutside(m, skin)) &&
-        !this.interiors.some(({ part }) => part.inside?.(m)),
-    )
+    const stands = (at: Vector3) => !standsOutside(at, skin)
+    prism.wallMask = prism.cells.map(({ m, j, fm, a0, a1, b0, b1 }) => {
+      const [one, two] = [inside[j], inside[(j + 1) % inside.length]]
+      const within =
+        (one && two) ||
+        (stands(m) &&
+          (one || stands(_edge.lerpVectors(a0, b0, fm))) &&
+          (two || stands(_edge.lerpVectors(a1, b1, fm))))
+      return Boolean(within) && !this.interiors.some(({ part }) => part.inside?.(m))
+    })
   }
 
   private sharesAt(crossing: Crossing | null, bone: number): SkinShare[] {

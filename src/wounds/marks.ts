@@ -5,7 +5,7 @@ import { WoundDecal } from './bleeding'
 import { filterByUvRects } from './cutting'
 import { decalBones, dropMark, recutAttached, showAttached } from './decals'
 import { impactRing } from './impact'
-import type { AccessoryKind, Calibre, LooseAccessory, ShootMode, UvRect } from './types'
+import type { AccessoryKind, Calibre, HoleDamage, LooseAccessory, ShootMode, UvRect } from './types'
 
 /** Rings, and bleeding decals. */
 export const MARK_LIMIT = 30
@@ -52,14 +52,23 @@ export function addWound(
   return true
 }
 
-/** Its own hole is painted into a mark, so the cut can wait, unless an accessory is about to fly off with it. */
+/**
+ * Its own hole is painted into a mark, so the cut can wait, unless an accessory is about to fly off with it or part
+ * of it would hang in the air, where a limb or a hat was.
+ */
 function cutMark(mode: Marked, mark: SkinnedMesh, on: AccessoryKind | null): void {
   const { damage } = mode
-  if (on || !mode.defer) recutAttached(damage, mark)
+  if (on || !mode.defer || (damage && hangsInAir(mark, damage))) recutAttached(damage, mark)
   else
     mode.defer(() => {
       if (mark.parent && mode.damage === damage) recutAttached(damage, mark)
     })
+}
+
+function hangsInAir({ geometry }: SkinnedMesh, { cuts, removed }: HoleDamage): boolean {
+  const bones = geometry.attributes.skinIndex!.array
+  if (cuts.some(({ sub }) => bones.some(bone => sub.has(bone)))) return true
+  return removed.length > 0 && filterByUvRects(geometry, removed, 'srcUv') !== geometry
 }
 
 /** Hands an accessory what lies on it; a mark on its edge is shared with the body. */

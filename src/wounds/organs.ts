@@ -13,6 +13,7 @@ import { buildIntestines } from './organ-guts'
 import { buildLungs } from './organ-lungs'
 import { brainMaterial, organMesh, organsMaterial } from './organ-material'
 import type { Organ } from './organ-shapes'
+import { shirtPart } from './shirt'
 import { skeletonCavities } from './skeleton'
 import type { InteriorPart, Steps } from './types'
 
@@ -59,6 +60,8 @@ export function* organSteps(character: Character): Steps<OrganPart[]> {
     attempt('poumons', () => organPart(character, buildLungs(character, torso, rand, cavities?.thorax)))
     yield
     attempt('intestins', () => gutsPart(character, torso, bones, rand))
+    yield
+    attempt('chemise', () => shirtPart(character, torso))
   }
   return parts
 }

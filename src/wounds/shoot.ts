@@ -1,6 +1,14 @@
 // The damage model of one character that can be hurt. It owns what wounds add to the world, and moves it on once a
 // frame; shots are resolved in `shots.ts`, and what changes a body for good stands in `commands.ts`.
-import { Group, type IUniform, type Mesh, type Object3D, Raycaster, type Vector3 } from 'three'
+import {
+  Group,
+  type InstancedMesh,
+  type IUniform,
+  type Mesh,
+  type Object3D,
+  Raycaster,
+  type Vector3,
+} from 'three'
 import type { Character } from '../characters/types'
 import { clamp } from '../shared/maths'
 import { stockCanvases } from './bleeding'
@@ -140,6 +148,8 @@ export class ShootMode implements T.ShootMode {
   }
   addHoles(holes: T.Hole[]): void {
     commands.addHoles(this, holes)
+    // This frame is still to be drawn: the new channels have walls in it.
+    this.horsCouche()
   }
   closeHoles(holes: T.Hole[]): void {
     commands.closeHoles(this, holes)
@@ -181,19 +191,19 @@ export class ShootMode implements T.ShootMode {
     this.damage = character && this.newDamage(character)
     if (!character) return
     yield
-    const { damage, limbs } = this
-    yield* limbs!.geoSteps()
+    yield* this.limbs!.geoSteps()
     for (const build of INTERIORS) {
       yield
       const built = build(character)
       const parts = Array.isArray(built) ? built : yield* built
       for (const part of parts) {
         if (part.mesh) this.group.add(part.mesh)
-        damage!.addInterior(part)
+        // Healing between two steps makes a new one.
+        this.damage!.addInterior(part)
         this.interior.push(part)
       }
     }
-    damage!.prepare()
+    this.damage!.prepare()
     stockCanvases()
   }
 
@@ -457,13 +467,13 @@ export class ShootMode implements T.ShootMode {
   }
 }
 
-type Drawn = Mesh & { count?: number }
+type Drawn = Mesh & Partial<Pick<InstancedMesh, 'isInstancedMesh'>>
 
 const isDrawn = (child: Object3D): child is Drawn =>
   'isMesh' in child || 'isPoints' in child || 'isLine' in child
 
-function isEmpty({ count, geometry }: Drawn): boolean {
-  if (count !== undefined) return count <= 0
+function isEmpty({ isInstancedMesh, count, geometry }: Drawn): boolean {
+  if (isInstancedMesh) return count <= 0
   const { index, attributes, drawRange } = geometry
   return Math.min(drawRange.count, (index ?? attributes.position)?.count ?? 0) <= 0
 }

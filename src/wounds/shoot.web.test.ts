@@ -73,6 +73,24 @@ it('opens a channel, marks both ends, bleeds, and heals without a trace', () => 
   expect(reactor!.state).toBe('up')
 })
 
+it('draws only what there is to see', () => {
+  step()
+  const { walls } = shooter.damage!
+  expect(walls.layers.mask).toBe(0)
+  shooter.fireRay(at(0.06, 1.12), AHEAD)
+  expect(walls.layers.mask).toBe(1)
+  shooter.clearMarks()
+  step()
+  expect(shooter.damage!.walls.layers.mask).toBe(0)
+})
+
+it('cuts the insides of a body that healed while they were being built', () => {
+  while (!shooter.interior.length && shooter.syncStep());
+  shooter.clearMarks()
+  while (shooter.syncStep());
+  expect(shooter.damage!.interiors.map(({ part }) => part)).toEqual(shooter.interior)
+})
+
 it('judges a volley once, with the force of all that hit', () => {
   const judge = vi.spyOn(shooter, 'applyLimbs')
   const spread = [-0.06, -0.02, 0.02, 0.06, 2, 3, 4].map(x => new Vector3(x / 2, 0, -1))
@@ -101,6 +119,9 @@ it('severs, bleeds from the stump, and keeps eight pieces that nobody holds', ()
   for (let i = 0; i < 9; i++) shooter.severAt('arm.R', { bone: 'hand.R', t: 0.9 - i / 20 }, hit)
   expect(shooter.pieces).toHaveLength(8)
   expect(shooter.pieces[0]).toBe(arm)
+  for (const piece of shooter.pieces) piece.hold = {}
+  shooter.severAt('arm.R', { bone: 'forearm.R', t: 0.5 }, hit)
+  expect(shooter.pieces).toHaveLength(9)
   shooter.severAt('neck', { bone: 'head', t: 0 }, hit)
   expect(shooter.blood!.sources.some(({ boneName }) => boneName === 'head')).toBe(false)
 })
