@@ -84,7 +84,7 @@ describe("the sheriff's star", () => {
     expect(etoile.parent).toBeNull()
   })
 
-  it('is left out beside the body', () => {
-    expect(sherif({ x: -80 }).bones.spine.getObjectByName('insigne')).toBeUndefined()
+  it.each([-80, 'left'])('is left out where there is no chest (x: %s)', x => {
+    expect(sherif({ x }).bones.spine.getObjectByName('insigne')).toBeUndefined()
   })
 })

@@ -208,7 +208,8 @@ export function chestDepthLookup(geometry: BufferGeometry): (x: number, y: numbe
       const wb = cx * ay - cy * ax
       const wc = ax * by - ay * bx
       const area = wa + wb + wc
-      if (Math.abs(area) < 1e-12 || min(wa / area, wb / area, wc / area) < 0) continue
+      // Also true of a place that is no number.
+      if (Math.abs(area) < 1e-12 || !(min(wa / area, wb / area, wc / area) >= 0)) continue
       const z = (wa * position.getZ(a) + wb * position.getZ(b) + wc * position.getZ(c)) / area
       if (nearest === null || z > nearest) nearest = z
     }

@@ -37,6 +37,17 @@ describe('a person', () => {
     expect(build(personne(s => (s.body.belly = 1)))).not.toEqual(build(spec))
   })
 
+  it('takes the usual numbers where the sheet has some that are none', () => {
+    const torn = personne(spec => {
+      Object.assign(spec.face, { nose: 'long', age: {} })
+      Object.assign(spec.hair, { lockPosition: 'temple', locksLeft: '1' })
+      Object.assign(spec.shading, { skin: 'x', clothes: '0.7' })
+    })
+    const sound = personne(spec => (spec.hair.locksLeft = '1'))
+    const { face, hair, shading } = prepareSpec(sound)
+    expect(prepareSpec(torn)).toMatchObject({ face, hair, shading })
+  })
+
   it('is built at the normal level when the options name none that exists', () => {
     const triangles = (detail: string) =>
       buildCharacter(personne(), { detail: detail as 'ps1' }).stats.triangles

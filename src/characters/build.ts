@@ -74,26 +74,26 @@ export function computeCharacter(
   const extras: PaintJob[] = []
   const { regions } = atlas
   const { skirt, tails, collar, hood } = garments.extras
-  if (skirt) STEPS.buildSkirt?.(gb, context, skirt, extras, regions.skirt, regions.lining)
+  if (skirt) STEPS.buildSkirt(gb, context, skirt, extras, regions.skirt, regions.lining)
   extras.push(...openFront(body.parts.pelvis, garments.mats))
-  if (tails) STEPS.buildSkirt?.(gb, context, tails, extras, regions.tails, regions.tailsLining)
-  if (collar) STEPS.buildCollar?.(gb, context, collar, extras)
-  if (hood) STEPS.buildHood?.(gb, context, hood, extras)
-  context.clearance = STEPS.buildClearance?.(body.parts, gb)
+  if (tails) STEPS.buildSkirt(gb, context, tails, extras, regions.tails, regions.tailsLining)
+  if (collar) STEPS.buildCollar(gb, context, collar, extras)
+  if (hood) STEPS.buildHood(gb, context, hood, extras)
+  context.clearance = STEPS.buildClearance(body.parts, gb)
 
   const dressed = gb.count
   const helmet = wearsHazmatHelmet(spec)
   context.spec = hazmatHair(spec)
-  STEPS.buildHair?.(gb, context, extras)
+  STEPS.buildHair(gb, context, extras)
   context.spec = spec
-  STEPS.buildFacialHair?.(gb, context, extras)
-  STEPS.buildHat?.(gb, context, extras)
-  STEPS.buildHazmatHelmet?.(gb, context, extras)
+  STEPS.buildFacialHair(gb, context, extras)
+  STEPS.buildHat(gb, context, extras)
+  STEPS.buildHazmatHelmet(gb, context, extras)
   if (!helmet) {
-    STEPS.buildMask?.(gb, context, extras)
-    if (!STEPS.wearsMask?.(spec)) STEPS.buildGlasses?.(gb, context, extras)
+    STEPS.buildMask(gb, context, extras)
+    if (!STEPS.wearsMask(spec)) STEPS.buildGlasses(gb, context, extras)
   }
-  const hairCol = STEPS.hairCollision?.(gb, dressed, context) ?? null
+  const hairCol = STEPS.hairCollision(gb, dressed, context)
 
   const geometry = gb.build()
   const { mats } = garments

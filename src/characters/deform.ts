@@ -7,7 +7,7 @@ import { fingerJoint, handCorners, handSkin, handUvPacker } from './hand-uv'
 import { BONE_INDEX } from './rig'
 import { BODY_TEMPLATES, profileAt, radiusAt } from './template'
 import type { BodySegment, MeshBuilder, PartKind, PartMesh, SkinWeights, WorkTriangle } from './types'
-import { waistFit } from './waist'
+import { trunkWeights, waistFit } from './waist'
 
 const { PI, abs, cos, sin, max, min } = Math
 
@@ -374,11 +374,16 @@ class Emitter {
       x[i] = region.x + 0.5 + min(us[i], this.widest) * (region.w - 1)
       _uv[0] = x[i]
       _uv[1] = y
-      builder.vertex(p, n, _uv, weights?.[i] ?? this.weights, PART_COLORS[kind])
+      builder.vertex(p, n, _uv, weights?.[i] ?? this.weightsAt(p), PART_COLORS[kind])
     }
     const first = builder.count - 3
     builder.tri(first, first + 1, first + 2)
     texTris?.push({ x, y: [a.y, b.y, c.y], h: [a.p.y, b.p.y, c.p.y], ny: [a.n.y, b.n.y, c.n.y] })
+  }
+
+  private weightsAt({ y }: Vector3): SkinWeights {
+    const { kind, A } = this.segment
+    return kind === 'torso' || kind === 'pelvis' ? trunkWeights(A.y, y) : this.weights
   }
 
   private middle(a: Corner, b: Corner): Corner {

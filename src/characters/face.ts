@@ -213,8 +213,7 @@ function paintShortHair(
       if (covered(r)) continue
       const t = rowToT(paintInfo!, r + 0.5)
       for (let c = 0; c < region.w; c++) {
-        const u = (c + 0.5) / region.w
-        const theta = (u > 0.5 ? u - 0.5 : u + 0.5) * TAU - (u > 0.5 ? 0 : TAU)
+        const theta = ((c + 0.5) / region.w - 0.5) * TAU
         const ofScalp = onScalp(theta, t)
         const ofFace = coverage(theta, t)
         const facial = ofFace > ofScalp

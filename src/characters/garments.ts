@@ -97,7 +97,7 @@ export function garmentLayers(spec: CharacterSpec): Garments {
       color: cloth.color,
       pattern: cloth.pattern || 'solid',
       color2: cloth.color2 || '#ffffff',
-      scale: cloth.patternScale || 1,
+      scale: Number(cloth.patternScale) || 1,
       finish: cloth.finish,
       ...more,
     })

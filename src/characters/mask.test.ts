@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { buildAntlers, drawAntlers } from './antlers'
+import { buildFacialHair } from './beard'
 import { buildClearance } from './clearance'
 import { MASK_SCULPTS } from './data/mask-sculpts'
 import { essaiCorps } from './essai-corps'
@@ -25,6 +26,9 @@ function wear(spec: CharacterSpec) {
   const body = essaiCorps(spec)
   const context = body as unknown as BuildContext
   context.clearance = buildClearance(body.parts, body.gb)
+  const low = body.gb.idx.length
+  buildFacialHair(body.gb, context, [])
+  const high = body.gb.idx.length
   buildHat(body.gb, context, [])
   const face = faceSurfacePoints(body.gb, body)
   const first = body.gb.count
@@ -47,7 +51,11 @@ function wear(spec: CharacterSpec) {
     const triangle: Triangle = [idx[i], idx[i + 1], idx[i + 2]]
     if (triangle.every(onShell)) triangles.push(triangle)
   }
-  return { ...body, frame, face: face.map(frame.loc), points, triangles, jobs, inside }
+  const whiskers = Array.from({ length: (high - low) / 3 }, (_, i) => {
+    const [a, b, c] = idx.slice(low + 3 * i, low + 3 * i + 3).map(v => points[v])
+    return a.clone().add(b).add(c).divideScalar(3)
+  })
+  return { ...body, frame, face: face.map(frame.loc), points, triangles, jobs, inside, whiskers }
 }
 
 describe('the carvings', () => {
@@ -92,6 +100,19 @@ describe('a worn mask', () => {
       const cloth = parts.torso.point(t, th).distanceTo(parts.torso.center(t))
       expect(r).toBeGreaterThan(cloth)
     }
+  })
+
+  it.each([0, 2])('lets no moustache through between its corners (%i)', base => {
+    const spec = masked(base)
+    spec.face.moustache = 'horseshoe'
+    const { points, triangles, whiskers } = wear(spec)
+    const shell = shellOf(points, triangles)
+    const through = whiskers.filter(p => {
+      const { z } = shellHeightAt(shell, p.x, p.y)
+      return z > -Infinity && z < p.z
+    })
+    expect(whiskers.length).toBeGreaterThan(50)
+    expect(through).toEqual([])
   })
 
   it.each(['cap', 'tuque', 'fedora', 'beret'] as const)('ends under a %s, without antlers', type => {

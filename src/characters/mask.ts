@@ -280,10 +280,7 @@ export function faceSurfacePoints(
   const found: Vector3[] = []
   const infront = (t: number, th: number) => t >= -0.08 && t <= 0.98 && abs(th) <= 1.1
 
-  const skin = head.meshPositions ?? []
-  const triangles = head.meshTris ?? []
-  for (let i = 0; i < triangles.length; i += 3) {
-    const [a, b, c] = [skin[triangles[i]], skin[triangles[i + 1]], skin[triangles[i + 2]]]
+  const spread = (a: Vector3, b: Vector3, c: Vector3) => {
     const longest = max(a.distanceTo(b), b.distanceTo(c), c.distanceTo(a))
     const n = max(1, ceil(longest / SAMPLE))
     for (let j = 0; j <= n; j++) {
@@ -295,19 +292,27 @@ export function faceSurfacePoints(
       }
     }
   }
+  const skin = head.meshPositions ?? []
+  const triangles = head.meshTris ?? []
+  for (let i = 0; i < triangles.length; i += 3) {
+    spread(skin[triangles[i]], skin[triangles[i + 1]], skin[triangles[i + 2]])
+  }
 
-  const { pos, si, count } = builder
+  const { pos, si, idx, count } = builder
   const { beard, hair } = atlas.regions
+  const at = (i: number) => new Vector3().fromArray(pos, 3 * i)
   for (let i = 0; i < count; i++) {
-    if (si[4 * i] !== BONE_INDEX.head) continue
-    const shaggy = liesIn(builder, i, hair)
-    if (!shaggy && !liesIn(builder, i, beard)) continue
-    const p = new Vector3().fromArray(pos, 3 * i)
+    if (si[4 * i] !== BONE_INDEX.head || !liesIn(builder, i, hair)) continue
+    const p = at(i)
     const { t, th, r } = head.project(p)
-    if (!infront(t, th)) continue
     // A thick head of hair lies over the mask's edge, not under it.
     const limit = abs(th) < 0.7 && t > 0.6 ? 0.025 : 0.012
-    if (!shaggy || r - head.skinR(t, th) <= limit) found.push(p)
+    if (infront(t, th) && r - head.skinR(t, th) <= limit) found.push(p)
+  }
+  // The corners of a moustache lie far apart: what is between them counts, too.
+  for (let i = 0; i < idx.length; i += 3) {
+    if (si[4 * idx[i]] !== BONE_INDEX.head || !liesIn(builder, idx[i], beard)) continue
+    spread(at(idx[i]), at(idx[i + 1]), at(idx[i + 2]))
   }
   return found
 }

@@ -153,7 +153,7 @@ export function paintHand(
   if (!handTris?.length) return
   const { w, h } = region
   const sample = handSampler(mats, skinShading)
-  const facing = new Float32Array(w * h).fill(Number.NEGATIVE_INFINITY)
+  const facing = new Float64Array(w * h).fill(Number.NEGATIVE_INFINITY)
   const at = new Float32Array(3 * w * h)
   const owner: (Patch | undefined)[] = new Array(w * h)
 
@@ -286,7 +286,7 @@ export function paintShoeSoles(ctx: Context2D, foot: BodySegment, shoes: Garment
   const band = style === 'sneakers' ? 0.006 : 0
 
   const rank = new Int8Array(w * h).fill(-1)
-  const height = new Float32Array(w * h)
+  const height = new Float64Array(w * h)
   const up = new Float32Array(w * h)
   for (const tri of texTris) {
     const top = (tri.ny[0] + tri.ny[1] + tri.ny[2]) / 3 > -0.4 ? 1 : 0

@@ -20,6 +20,7 @@ import type {
   SkinWeights,
   SkirtExtra,
 } from './types'
+import { trunkWeights } from './waist'
 
 const { abs, atan2, cos, max, min, round, sin, PI } = Math
 
@@ -144,13 +145,16 @@ export function buildSkirt(
     })
   })
 
-  const weights = (row: number, column: number) => swing(rig, rows[row][column].y, azimuths[column], open)
+  const outside = [seam, ...yoke, ...rows]
+  const swings = (of: Vector3[][]) => (row: number, column: number) =>
+    swing(rig, of[row][column].y, azimuths[column], open)
+  const weights = swings(rows)
   const facing = (_: number, column: number) => outward[column]
   emitGrid(builder, {
-    rows: [seam, ...yoke, ...rows],
+    rows: outside,
     closed: !open,
     rect: outer,
-    weights: (row, column) => weights(max(0, row - 1 - yoke.length), column),
+    weights: swings(outside),
     outward: facing,
   })
   emitGrid(builder, { rows: inside, closed: !open, rect: inner, weights, outward: facing, flip: true })
@@ -226,7 +230,7 @@ export function openFront({ paintInfo }: BodySegment, mats: GarmentMaterials): P
 }
 
 /**
- * The waistband stays with the hips. Below them each side goes along with its leg, and under the knee the back
+ * The waistband goes with the trunk. Below them each side goes along with its leg, and under the knee the back
  * follows the calf while the front hangs between thigh and shin.
  */
 function swing({ J }: Rig, y: number, azimuth: number, open: boolean): SkinWeights {
@@ -234,14 +238,15 @@ function swing({ J }: Rig, y: number, azimuth: number, open: boolean): SkinWeigh
   const legs = smoothstep(J.hip_L.y + 0.04, J.hip_L.y - 0.14, y)
   const left = open && ahead > 0 ? Number(azimuth < PI) : smoothstep(-0.5, 0.5, sin(azimuth))
   const calf = (1 - 0.5 * max(0, ahead)) * smoothstep(J.knee_L.y + 0.06, J.knee_L.y - 0.12, y)
+  const trunk = trunkWeights(J.waist.y, y).map(([bone, w]): [number, number] => [bone, w * (1 - legs)])
   const shares: [string, number][] = [
-    ['hips', 1 - legs],
     ['thigh.L', legs * left * (1 - calf)],
     ['thigh.R', legs * (1 - left) * (1 - calf)],
     ['shin.L', legs * left * calf],
     ['shin.R', legs * (1 - left) * calf],
   ]
-  return shares.filter(([, w]) => w > 0).map(([bone, w]) => [BONE_INDEX[bone], w])
+  const limbs = shares.map(([bone, w]): [number, number] => [BONE_INDEX[bone], w])
+  return [...trunk, ...limbs].filter(([, w]) => w > 0)
 }
 
 type Corners = [Vector3, Vector3, Vector3]

@@ -1,5 +1,4 @@
-// Everything that is put on a finished body. `computeCharacter` runs the steps in the order of this table,
-// whoever builds one puts it in here; a step that is missing is left out of every person.
+// Everything that is put on a finished body, for `computeCharacter`, which sets the order.
 import { buildFacialHair } from './beard'
 import { buildClearance } from './clearance'
 import { buildCollar, buildHood } from './collar'
@@ -60,7 +59,7 @@ export interface Steps {
   paintMaskTexture: MaskPainter
 }
 
-export const STEPS: Partial<Steps> = {
+export const STEPS: Steps = {
   buildSkirt,
   buildCollar,
   buildHood,

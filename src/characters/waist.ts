@@ -2,12 +2,28 @@
 // stand out behind the back by more than buttocks do.
 import { Vector3 } from 'three'
 import { lerp, smoothstep as S } from '../shared/maths'
-import type { BodySegment, WaistFit } from './types'
+import { BONE_INDEX } from './rig'
+import type { BodySegment, SkinWeights, WaistFit } from './types'
 
 const { abs, atan2, cos, hypot, max, min, sin } = Math
 
 /** Metres by which cloth and skin may differ before one sees it. */
 const SLACK = 0.004
+/** How far under and over its joint the waist bends. Metres. */
+const BEND = [-0.07, 0.1] as const
+
+/**
+ * Whatever lies round the waist goes with both bones, by its height alone: skin, hem and tails stay together when
+ * the back bends. The hips' part comes first.
+ */
+export function trunkWeights(waist: number, y: number): SkinWeights {
+  const spine = S(waist + BEND[0], waist + BEND[1], y)
+  const shares: SkinWeights = [
+    [BONE_INDEX.hips, 1 - spine],
+    [BONE_INDEX.spine, spine],
+  ]
+  return shares.filter(([, w]) => w > 0)
+}
 
 export function waistFit(pelvis: BodySegment, torso: BodySegment): WaistFit {
   const { f, o, axis, len } = pelvis

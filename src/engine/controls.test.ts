@@ -1,4 +1,4 @@
-import { Vector3 } from 'three'
+import { PerspectiveCamera, Vector2, Vector3 } from 'three'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { Controls } from './controls'
 import { essaiDada } from './essai-dada'
@@ -171,6 +171,16 @@ describe('mouse', () => {
     expect(state.explore.yaw).toBeCloseTo(yaw - 0.32, 9)
     expect(state.explore.pitch).toBe(0.55)
     expect(state.mouse?.x).toBe(0)
+  })
+
+  it('aims before his feet when the pointer lies on the ground behind him', () => {
+    const point = new Vector3(-0.2, 0, -0.9)
+    engine.cameras = { aimCamera: new PerspectiveCamera() } as unknown as Engine['cameras']
+    engine.targets = { cast: () => ({ point }) } as unknown as Engine['targets']
+    state.mouse = new Vector2(0, -1)
+    expect(controls.aimPoint().toArray()).toEqual([-0.2, 0, 0.6])
+    point.z = 3
+    expect(controls.aimPoint()).toEqual(point)
   })
 
   it('sends the target away, or zooms on a map', () => {

@@ -44,6 +44,8 @@ const AIM_FAR = 60
 /** Where he aims when nothing is hit on a map, and before the mouse first moves. */
 const OPEN_SKY = 40
 const AHEAD = { far: 7, high: 1.3 }
+/** Metres ahead of him of the nearest thing that he aims at from the ready. */
+const AT_HIS_FEET = 0.6
 const ZOOM = { step: 1.12, min: 0.72, max: 3 }
 const ONLY_ON_RANGE = "Sur une carte : cible, monstres et civils viendront à l'étape suivante"
 
@@ -132,11 +134,23 @@ export class Controls implements Api {
     this.raycaster.setFromCamera(mouse, aimCamera)
     const { ray } = this.raycaster
     const hit = this.castAim(ray)
-    if (hit) return out.copy(hit.point)
+    if (hit) return this.aheadOfHim(out.copy(hit.point))
     if (world) return ray.at(OPEN_SKY, out)
     this.targetPlane.constant = state.target?.root.position.z ?? state.dist
     const far = ray.direction.z > 0.001 ? clamp(ray.distanceToPlane(this.targetPlane) ?? 1, 1, AIM_FAR) : 20
     return ray.at(far, out)
+  }
+
+  /** The camera looks down at the ground behind him too: pointing there, he would swing his gun round. */
+  private aheadOfHim(aim: Vector3): Vector3 {
+    const { mode, camYaw, dada } = this.engine.state
+    if (mode === 'aim') return aim
+    const { x, z } = dada!.root.position
+    const [dx, dz] = [Math.sin(camYaw), Math.cos(camYaw)]
+    const short = Math.max(0, AT_HIS_FEET - (aim.x - x) * dx - (aim.z - z) * dz)
+    aim.x += dx * short
+    aim.z += dz * short
+    return aim
   }
 
   castAim(ray: Ray, far = AIM_FAR): CastHit | null {

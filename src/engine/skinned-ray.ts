@@ -28,6 +28,12 @@ export interface SkinHit {
   normal: Vector3
 }
 
+function reaches(ray: Ray, box: Box3, far: number): boolean {
+  if (box.containsPoint(ray.origin)) return true
+  const entry = ray.intersectBox(box, _point)
+  return entry !== null && entry.distanceToSquared(ray.origin) < far * far
+}
+
 export class SkinnedRayHit {
   mesh: SkinnedMesh | null = null
   geo: BufferGeometry | null = null
@@ -93,7 +99,7 @@ export class SkinnedRayHit {
 
   /** The nearest triangle that faces the ray, closer than `far`. */
   hit(mesh: SkinnedMesh, ray: Ray, far: number, frame: number): SkinHit | null {
-    if (!mesh.skeleton || !ray.intersectsBox(this.boneBox(mesh))) return null
+    if (!mesh.skeleton || !reaches(ray, this.boneBox(mesh), far)) return null
     this.skin(mesh, frame)
     if (!ray.intersectsBox(this.box)) return null
 

@@ -202,6 +202,15 @@ describe('changing guns', () => {
     expect(state.weapon).toBe(to)
     expect(state.draw).toBe(1)
   })
+
+  it('waits until a move has given the arms back', () => {
+    const { engine, state, take, frames } = armed()
+    take('rifle')
+    Object.assign(engine.moves, { suspended: true, act: null })
+    state.want = 'shotgun'
+    frames(0.2)
+    expect(state.draw).toBe(1)
+  })
 })
 
 describe('what a shot leaves', () => {

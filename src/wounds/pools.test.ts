@@ -26,6 +26,21 @@ it('spreads to the radius of what was poured, and no further than a pool can', (
   expect(pools.pools[0]!.target).toBeCloseTo(Math.sqrt(0.4 / Math.PI), 5)
 })
 
+it('shows no small pool inside a large one, until it has outgrown it', () => {
+  const pools = new BloodPools(new Group())
+  pools.pour(0, 0, 300)
+  pools.pour(0.2, 0, 3)
+  run(0.1, pools)
+  const shown = () => pools.pools.map(({ mesh }) => mesh.visible)
+  expect(shown()).toEqual([true, true])
+  pools.pour(0, 0, 2500)
+  run(8, pools)
+  expect(shown()).toEqual([true, false])
+  pools.pools[1]!.target = 0.7
+  run(8, pools)
+  expect(shown()).toEqual([true, true])
+})
+
 it('holds 80: then a pour finds the nearest, a splash is lost', () => {
   const group = new Group()
   const pools = new BloodPools(group)

@@ -50,6 +50,11 @@ export function poolRadius(ml: number): number {
 const INNER = 0.88
 /** Metres between two pools that lie on the same floor. */
 const SAME_FLOOR = 0.02
+function liesIn(small: T.BloodPool, large: T.BloodPool): boolean {
+  const reach = Math.hypot(small.x - large.x, small.z - large.z) + small.r
+  const sameFloor = Math.abs(small.mesh.position.y - large.mesh.position.y) < SAME_FLOOR
+  return small !== large && sameFloor && reach < INNER * large.r
+}
 const poolVolume = (radius: number) => Math.PI * radius * radius * POOL_DEPTH * 1e6
 
 let _poolMaterial: MeshStandardMaterial | null = null
@@ -128,13 +133,9 @@ export class BloodPools implements T.BloodPools {
   }
 
   /** The rim of a small pool doesn't show in the large one that has run over it. */
-  private swallow(large: T.BloodPool): void {
-    for (const pool of this.pools) {
-      if (pool === large || !pool.mesh.visible) continue
-      const reach = Math.hypot(pool.x - large.x, pool.z - large.z) + pool.r
-      const apart = Math.abs(pool.mesh.position.y - large.mesh.position.y)
-      if (reach < INNER * large.r && apart < SAME_FLOOR) pool.mesh.visible = false
-    }
+  private swallow(grown: T.BloodPool): void {
+    for (const pool of this.pools) if (liesIn(pool, grown)) pool.mesh.visible = false
+    grown.mesh.visible = !this.pools.some(pool => liesIn(grown, pool))
   }
 
   dispose(): void {

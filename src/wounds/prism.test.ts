@@ -22,6 +22,9 @@ it('makes a solid round a channel, a little longer than it', () => {
   const blind = holePrism({ ...hole, blind: true })
   expect(blind.L).toBeCloseTo(0.112, 9)
   expect(prismContains(blind, 0, 0, 0.101)).toBe(false)
+  // Beside a nose it reaches further out.
+  const long = holePrism(hole, 0.03)
+  expect([-0.031, -0.029, 0.113].map(z => prismContains(long, 0, 0, z))).toEqual([false, true, false])
 })
 
 it('never calls a ball far that touches the solid, in any direction', () => {
