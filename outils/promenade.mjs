@@ -375,6 +375,8 @@ export async function promener(adresse, navigateur, noter, { lieux = Object.keys
     try {
       await page.goto(adresse + LIEUX[lieu].page, { timeout: DELAI_PAGE })
       await attendrePret(page, suivi, { delai: DELAI_PAGE })
+      const erreur = page.locator('#loading.erreur')
+      if (await erreur.count()) throw new Error(await erreur.textContent())
       await LIEUX[lieu].jouer(new Joueur(page), dire)
       noter(`${lieu} : sans erreur`, suivi.erreurs === 0)
     } catch (e) {

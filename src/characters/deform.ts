@@ -382,8 +382,8 @@ class Emitter {
   }
 
   private weightsAt({ y }: Vector3): SkinWeights {
-    const { kind, A } = this.segment
-    return kind === 'torso' || kind === 'pelvis' ? trunkWeights(A.y, y) : this.weights
+    const { bone, A } = this.segment
+    return bone === 'spine' || bone === 'hips' ? trunkWeights(bone, A.y, y) : this.weights
   }
 
   private middle(a: Corner, b: Corner): Corner {

@@ -206,7 +206,8 @@ function folds({ x, y, w, h }: Rect): PaintJob[] {
  */
 export function openFront({ paintInfo }: BodySegment, mats: GarmentMaterials): PaintJob[] {
   const { region, bands } = paintInfo!
-  const half = round(0.055 * region.w)
+  // Hardly wider than between the tails: what is painted ends under their edges.
+  const half = round(((OPENING + 0.03) / TAU) * region.w)
   const middle = round(region.x + region.w / 2)
   const edges: PaintJob[] = []
   const front: Extract<PaintJob, { kind: 'fabric' }>[] = []
@@ -238,7 +239,10 @@ function swing({ J }: Rig, y: number, azimuth: number, open: boolean): SkinWeigh
   const legs = smoothstep(J.hip_L.y + 0.04, J.hip_L.y - 0.14, y)
   const left = open && ahead > 0 ? Number(azimuth < PI) : smoothstep(-0.5, 0.5, sin(azimuth))
   const calf = (1 - 0.5 * max(0, ahead)) * smoothstep(J.knee_L.y + 0.06, J.knee_L.y - 0.12, y)
-  const trunk = trunkWeights(J.waist.y, y).map(([bone, w]): [number, number] => [bone, w * (1 - legs)])
+  const trunk = trunkWeights('hips', J.waist.y, y).map(([bone, w]): [number, number] => [
+    bone,
+    w * (1 - legs),
+  ])
   const shares: [string, number][] = [
     ['thigh.L', legs * left * (1 - calf)],
     ['thigh.R', legs * (1 - left) * (1 - calf)],

@@ -9,20 +9,22 @@ const { abs, atan2, cos, hypot, max, min, sin } = Math
 
 /** Metres by which cloth and skin may differ before one sees it. */
 const SLACK = 0.004
-/** How far under and over its joint the waist bends. Metres. */
-const BEND = [-0.07, 0.1] as const
+/** Metres over its joint between which the waist bends: in a first half under the trunk's hem, and above it. */
+const BEND = { hips: [-0.1, -0.045], spine: [0.03, 0.12] } as const
 
 /**
  * Whatever lies round the waist goes with both bones, by its height alone: skin, hem and tails stay together when
- * the back bends. The hips' part comes first.
+ * the back bends. Where torso and pelvis overlap they share evenly, so each still belongs most to its own bone,
+ * which comes first.
  */
-export function trunkWeights(waist: number, y: number): SkinWeights {
-  const spine = S(waist + BEND[0], waist + BEND[1], y)
-  const shares: SkinWeights = [
-    [BONE_INDEX.hips, 1 - spine],
-    [BONE_INDEX.spine, spine],
+export function trunkWeights(own: 'hips' | 'spine', waist: number, y: number): SkinWeights {
+  const spine = 0.5 * S(...BEND.hips, y - waist) + 0.5 * S(...BEND.spine, y - waist)
+  const share = max(0.5, own === 'spine' ? spine : 1 - spine)
+  if (share === 1) return [[BONE_INDEX[own], 1]]
+  return [
+    [BONE_INDEX[own], share],
+    [BONE_INDEX[own === 'spine' ? 'hips' : 'spine'], 1 - share],
   ]
-  return shares.filter(([, w]) => w > 0)
 }
 
 export function waistFit(pelvis: BodySegment, torso: BodySegment): WaistFit {

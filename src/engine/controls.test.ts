@@ -181,6 +181,14 @@ describe('mouse', () => {
     expect(controls.aimPoint().toArray()).toEqual([-0.2, 0, 0.6])
     point.z = 3
     expect(controls.aimPoint()).toEqual(point)
+
+    // past the target, with nothing to hit
+    engine.targets.cast = () => null
+    state.dada!.root.position.z = 12
+    engine.cameras.aimCamera.position.z = 9
+    engine.cameras.aimCamera.rotation.y = Math.PI
+    state.mouse.y = 0
+    expect(controls.aimPoint().z).toBeCloseTo(29)
   })
 
   it('sends the target away, or zooms on a map', () => {

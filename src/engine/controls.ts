@@ -43,6 +43,8 @@ const SQUARE_UP = { until: 0.1, least: 0.03, rate: 8 }
 const AIM_FAR = 60
 /** Where he aims when nothing is hit on a map, and before the mouse first moves. */
 const OPEN_SKY = 40
+/** The same on the range, when he has the target's line behind him. */
+const PAST_TARGET = 20
 const AHEAD = { far: 7, high: 1.3 }
 /** Metres ahead of him of the nearest thing that he aims at from the ready. */
 const AT_HIS_FEET = 0.6
@@ -137,20 +139,27 @@ export class Controls implements Api {
     if (hit) return this.aheadOfHim(out.copy(hit.point))
     if (world) return ray.at(OPEN_SKY, out)
     this.targetPlane.constant = state.target?.root.position.z ?? state.dist
-    const far = ray.direction.z > 0.001 ? clamp(ray.distanceToPlane(this.targetPlane) ?? 1, 1, AIM_FAR) : 20
-    return ray.at(far, out)
+    const far = ray.direction.z > 0.001 ? ray.distanceToPlane(this.targetPlane) : null
+    if (far !== null && this.lacks(ray.at(clamp(far, 1, AIM_FAR), out)) === 0) return out
+    // The target's line doesn't lie before him.
+    return ray.at(PAST_TARGET, out)
   }
 
   /** The camera looks down at the ground behind him too: pointing there, he would swing his gun round. */
   private aheadOfHim(aim: Vector3): Vector3 {
-    const { mode, camYaw, dada } = this.engine.state
-    if (mode === 'aim') return aim
-    const { x, z } = dada!.root.position
-    const [dx, dz] = [Math.sin(camYaw), Math.cos(camYaw)]
-    const short = Math.max(0, AT_HIS_FEET - (aim.x - x) * dx - (aim.z - z) * dz)
-    aim.x += dx * short
-    aim.z += dz * short
+    const { mode, camYaw } = this.engine.state
+    const short = mode === 'aim' ? 0 : this.lacks(aim)
+    aim.x += Math.sin(camYaw) * short
+    aim.z += Math.cos(camYaw) * short
     return aim
+  }
+
+  /** Metres that a point lacks to lie ahead of him. */
+  private lacks(point: Vector3): number {
+    const { camYaw, dada } = this.engine.state
+    const { x, z } = dada!.root.position
+    const ahead = (point.x - x) * Math.sin(camYaw) + (point.z - z) * Math.cos(camYaw)
+    return Math.max(0, AT_HIS_FEET - ahead)
   }
 
   castAim(ray: Ray, far = AIM_FAR): CastHit | null {

@@ -101,7 +101,7 @@ function handleLongGun(engine: Engine, step: number, kick: number, turnRate: num
   const { state, weapons, controls } = engine
   const { weapon: key, draw, aim, pumpK, mode } = state
   const { anim, cycle, support } = weapons[key]
-  const { grab, other } = anim!
+  const { grab, other } = anim ?? { grab: DRAW_TIMES.grab, other: 0.72 }
   state.sh = toward(state.sh, mode === 'aim' ? 1 : 0, step / SHOULDER_TIME)
   if (draw <= grab) {
     placeGun(engine, key, false)

@@ -52,7 +52,8 @@ async function peupler(page: Page): Promise<void> {
   }
 }
 
-const mediane = (temps: number[]) => temps.sort((a, b) => a - b)[temps.length >> 1]
+/** Among the quickest: whatever else runs on the machine only ever adds. */
+const calme = (temps: number[]) => temps.sort((a, b) => a - b)[Math.floor(temps.length / 5)]
 
 async function mesurerCarte(carte: string): Promise<Mesure[]> {
   const page = await ouvrir(carte)
@@ -81,7 +82,7 @@ async function mesurerCarte(carte: string): Promise<Mesure[]> {
     jeu.push(chrono(image))
     nu.push(chrono(() => renderer.render(scene, camera)))
   }
-  const [entier, seul] = [mediane(jeu), mediane(nu)]
+  const [entier, seul] = [calme(jeu), calme(nu)]
 
   const compter = (actif: boolean) => {
     const { seaux, etages, vues, anims } = world!.W

@@ -96,6 +96,8 @@ function assemble(vp: Viewport): Engine {
     onDeath: () => {
       engine.controls.setMode('ready')
       state.keys.clear()
+      // The mouse is needed for the button of the death screen.
+      if (document.pointerLockElement) document.exitPointerLock()
     },
   })
   engine.moves = new Moves({

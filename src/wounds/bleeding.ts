@@ -114,25 +114,14 @@ export class WoundDecal implements T.WoundDecal {
 
     const detail = 1 / (1 + 0.15 * more)
     const pixels = (size: number, share: number) => Math.ceil((size * detail * share) / 4) * 4
-    const { canvas, ctx } = takeCanvas(
+    const { canvas, ctx, tex, mat } = takeSheet(
       pixels(WOUND_CANVAS[0], across / WOUND_BOX.across),
       pixels(WOUND_CANVAS[1], (above + below) / (WOUND_BOX.above + WOUND_BOX.below)),
     )
     this.cv = canvas
     this.g = ctx
-    this.tex = pixelTexture(canvas)
-    this.tex.flipY = false
-    this.mat = bloodMaterial({
-      name: 'sang',
-      map: this.tex,
-      bump: true,
-      roughness: 0.18,
-      envMapIntensity: 0.25,
-      alphaTest: 0.5,
-      polygonOffset: true,
-      polygonOffsetFactor: -3,
-      polygonOffsetUnits: -3,
-    })
+    this.tex = tex
+    this.mat = mat
     const tangent = new Vector3().crossVectors(down, n)
     const facing = more ? 0.3 : MIN_FACING
     this.mesh = projectDecal(character, point, n, tangent, box, this.mat, source, bones, facing)
@@ -259,41 +248,62 @@ export class WoundDecal implements T.WoundDecal {
 
   /** The mesh's geometry is freed with its mark. */
   dispose(): void {
-    const { cv: canvas, g: ctx } = this
+    const { cv: canvas, g: ctx, tex, mat } = this
     const stock = stockOf(canvas.width, canvas.height)
-    if (stock.length < STOCK_MAX && !stock.some(blank => blank.canvas === canvas)) stock.push({ canvas, ctx })
-    this.tex.dispose()
-    this.mat.dispose()
+    if (stock.length < STOCK_MAX && !stock.some(sheet => sheet.canvas === canvas))
+      stock.push({ canvas, ctx, tex, mat })
+    tex.dispose()
+    mat.dispose()
   }
 }
 
-type Blank = ReturnType<typeof canvas2d>
+/** What a decal is painted on. */
+interface Sheet extends ReturnType<typeof canvas2d> {
+  tex: CanvasTexture
+  mat: MeshStandardMaterial
+}
 
 const STOCK_MAX = 16
 
-/** Canvases that no decal uses, by size: making one costs a shot more than painting it. */
-const _stock = new Map<string, Blank[]>()
+/** Sheets that no decal uses, by size: making one costs a shot more than painting it. */
+const _stock = new Map<string, Sheet[]>()
 
-function stockOf(w: number, h: number): Blank[] {
+function stockOf(w: number, h: number): Sheet[] {
   const size = `${w} × ${h}`
   let list = _stock.get(size)
   if (!list) _stock.set(size, (list = []))
   return list
 }
 
-function takeCanvas(w: number, h: number): Blank {
-  return stockOf(w, h).pop() ?? canvas2d(w, h)
+const takeSheet = (w: number, h: number): Sheet => stockOf(w, h).pop() ?? newSheet(w, h)
+
+function newSheet(w: number, h: number): Sheet {
+  const { canvas, ctx } = canvas2d(w, h)
+  const tex = pixelTexture(canvas)
+  tex.flipY = false
+  const mat = bloodMaterial({
+    name: 'sang',
+    map: tex,
+    bump: true,
+    roughness: 0.18,
+    envMapIntensity: 0.25,
+    alphaTest: 0.5,
+    polygonOffset: true,
+    polygonOffsetFactor: -3,
+    polygonOffsetUnits: -3,
+  })
+  return { canvas, ctx, tex, mat }
 }
 
-/** Has canvases ready for the next few small wounds. */
-export function stockCanvases(count = 6): void {
+/** Has sheets ready for the next few small wounds. */
+export function stockSheets(count = 6): void {
   const [w, h] = WOUND_CANVAS
   const list = stockOf(w, h)
   while (list.length < count) {
-    const blank = canvas2d(w, h)
+    const sheet = newSheet(w, h)
     // Touched once, it has its memory.
-    blank.ctx.clearRect(0, 0, w, h)
-    list.push(blank)
+    sheet.ctx.clearRect(0, 0, w, h)
+    list.push(sheet)
   }
 }
 

@@ -3,7 +3,7 @@
 import { Quaternion, SkinnedMesh, type Vector3 } from 'three'
 import type { Character, SegmentName } from '../characters/types'
 import { TAU } from '../shared/maths'
-import { WoundDecal } from './bleeding'
+import { stockSheets, WoundDecal } from './bleeding'
 import { stumpBleedSource } from './blood'
 import { cutMaterial, cutPlaneAt, freshStumpCap, oldStumpCap, oldStumpMaterial } from './cutplane'
 import { clipByPlanes, planeTouches } from './cutting'
@@ -14,6 +14,7 @@ import { LIMBS } from './limbs'
 import { MARK_LIMIT } from './marks'
 import { SeveredPiece } from './pieces'
 import { DripEmitter } from './pools'
+import { stockRoom } from './room'
 import { boneSkinMatrix, directionOn, pointOn } from './skin'
 import type * as T from './types'
 
@@ -250,6 +251,11 @@ function recutLater(mode: T.ShootMode, damage: T.HoleDamage): void {
     mode.defer(() => {
       if (mode.damage === damage && mesh.parent) recutAttached(damage, mesh, changed, dropped)
     })
+  mode.defer(stockRoom)
+  mode.defer(stockSheets)
+  mode.defer(() => {
+    if (mode.damage === damage) damage.makeRoom()
+  })
 }
 
 // ------------------------------------------------------------------------------------------- healing

@@ -325,13 +325,16 @@ export function cutTriangle(
 }
 
 function isNear(prism: HolePrism, spheres: Float32Array, e: number): boolean {
-  const [sx, sy, sz, reach] = prismSphere(prism)
+  const sphere = prismSphere(prism)
   const x = spheres[e * 4]!
   const y = spheres[e * 4 + 1]!
   const z = spheres[e * 4 + 2]!
   const radius = spheres[e * 4 + 3]!
-  const limit = reach + radius
-  if ((x - sx) ** 2 + (y - sy) ** 2 + (z - sz) ** 2 >= limit * limit) return false
+  const limit = sphere[3] + radius
+  const dx = x - sphere[0]
+  const dy = y - sphere[1]
+  const dz = z - sphere[2]
+  if (dx * dx + dy * dy + dz * dz >= limit * limit) return false
   return nearPrism(prism, x, y, z, radius)
 }
 
@@ -364,8 +367,9 @@ export function cutByPrisms(
     const on = hangs[e]!
     let result = changedOf ? cache![e] : undefined
     if (result === undefined || changedOf!(on).some(prism => isNear(prism, spheres, e))) {
-      const near = prismsOf(on).filter(prism => isNear(prism, spheres, e))
-      result = near.length ? cutOne(layout, readTriangle(layout, table, e), near, cell) : null
+      let near: HolePrism[] | null = null
+      for (const prism of prismsOf(on)) if (isNear(prism, spheres, e)) (near ??= []).push(prism)
+      result = near && cutOne(layout, readTriangle(layout, table, e), near, cell)
       if (cache) cache[e] = result
     }
     if (result) pieces.push(result)

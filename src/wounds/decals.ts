@@ -11,12 +11,13 @@ import {
 } from 'three'
 import type { Character } from '../characters/types'
 import { triangleTable } from './cutting'
-import { posedVertex, skinMatrices } from './posed'
+import { smallArray } from './room'
 import { addShare, type SkinShare, strongest } from './skin-shares'
 import type { AttachedData, HoleDamage } from './types'
 
 /** Ranges along tangent, bitangent and normal, in metres from the centre. */
-export type DecalBox = readonly (readonly [min: number, max: number])[]
+type Range = readonly [min: number, max: number]
+export type DecalBox = readonly [across: Range, along: Range, deep: Range]
 
 /** A corner of a clipped triangle: place in the decal, and share of each of the triangle's corners. */
 type Corner = [x: number, y: number, z: number, a: number, b: number, c: number]
@@ -46,7 +47,7 @@ const _t = new Vector3()
 const _b = new Vector3()
 const _n = new Vector3()
 const _p = new Vector3()
-const _back = new Matrix4()
+const _skin = new Matrix4()
 
 /**
  * Lays a material on the posed skin inside a box; null where there is no skin that faces it. Centre, normal and
@@ -66,22 +67,29 @@ export function projectDecal(
   _n.copy(normal).normalize()
   _t.copy(tangent)
   _b.crossVectors(_n, _t)
-  const matrices = skinMatrices(mesh)
-  const near = nearTriangles(source, matrices, centre, box)
+  const frames = decalFrames(mesh, centre)
+  const near = nearTriangles(source, frames, box, bones)
+  const { skinIndex, skinWeight } = source.attributes
   const place = (vertex: number, ...shares: [number, number, number]): Corner => {
-    posedVertex(source, vertex, matrices, _p).sub(centre)
-    return [_t.dot(_p), _b.dot(_p), _n.dot(_p), ...shares]
+    _p.fromBufferAttribute(source.attributes.position!, vertex)
+    const corner: Corner = [0, 0, 0, ...shares]
+    for (let e = 0; e < 4; e++) {
+      const w = skinWeight!.getComponent(vertex, e)
+      if (w <= 0) continue
+      const m = skinIndex!.getComponent(vertex, e) * 12
+      for (let axis = 0; axis < 3; axis++) corner[axis]! += w * along(frames, m + axis * 4, _p.x, _p.y, _p.z)
+    }
+    return corner
   }
   const cut = new DecalGeometry(source, box)
-  const { index, bones: boneOf } = triangleTable(source)
+  const { index } = triangleTable(source)
   for (const e of near) {
-    if (bones && !bones.has(boneOf[e]!)) continue
     const [a, b, c] = index
       ? [index[e * 3]!, index[e * 3 + 1]!, index[e * 3 + 2]!]
       : [e * 3, e * 3 + 1, e * 3 + 2]
     const triangle = [place(a, 1, 0, 0), place(b, 0, 1, 0), place(c, 0, 0, 1)]
     if (misses(triangle, box) || facing(triangle) < minFacing) continue
-    const polygon = clip(triangle, box)
+    const polygon = triangle.every(corner => holds(box, corner)) ? triangle : clip(triangle, box)
     if (polygon.length >= 3) cut.add(polygon, a, b, c)
   }
   const geometry = cut.build()
@@ -94,33 +102,57 @@ export function projectDecal(
   return decal
 }
 
-/** At a joint, a triangle lies at most this far from where its main bone alone would put it. */
-const BLEND = 0.06
+/** Three rows of four for each bone: they take a point of bind space to its place in the decal. */
+function decalFrames(mesh: SkinnedMesh, centre: Vector3): Float64Array {
+  const { skeleton, bindMatrix, bindMatrixInverse } = mesh
+  const frames = new Float64Array(skeleton.bones.length * 12)
+  let at = 0
+  for (let i = 0; i < skeleton.bones.length; i++) {
+    _skin.multiplyMatrices(bindMatrixInverse, skeleton.bones[i]!.matrixWorld)
+    const m = _skin.multiply(skeleton.boneInverses[i]!).multiply(bindMatrix).elements
+    for (const { x, y, z } of [_t, _b, _n]) {
+      for (let k = 0; k < 16; k += 4) frames[at++] = x * m[k]! + y * m[k + 1]! + z * m[k + 2]!
+      frames[at - 1]! -= x * centre.x + y * centre.y + z * centre.z
+    }
+  }
+  return frames
+}
 
-/** The triangles that a box round a point of the posed body may touch, found without posing any. */
+const along = (frames: Float64Array, row: number, x: number, y: number, z: number): number =>
+  frames[row]! * x + frames[row + 1]! * y + frames[row + 2]! * z + frames[row + 3]!
+
+/** A triangle lies at most this far from where its main bone alone would put it: at a joint, and elsewhere. */
+const BLEND = 0.06
+const ALONE = 0.005
+
+/** The triangles that the box may touch, found without posing any. */
 function nearTriangles(
   source: BufferGeometry,
-  matrices: Matrix4[],
-  centre: Vector3,
+  frames: Float64Array,
   box: DecalBox,
+  on: Set<number> | null,
 ): number[] {
-  const reach = Math.hypot(...box.map(([min, max]) => (max - min) / 2)) + BLEND
-  const middle = centre.clone()
-  for (const [i, axis] of [_t, _b, _n].entries()) middle.addScaledVector(axis, (box[i]![0] + box[i]![1]) / 2)
-  // The box as each bone sees it.
-  const seen = matrices.flatMap(matrix => _p.copy(middle).applyMatrix4(_back.copy(matrix).invert()).toArray())
-  const { count, spheres, bones } = triangleTable(source)
+  const { count, spheres, bones, hangs } = triangleTable(source)
   const near: number[] = []
   for (let e = 0; e < count; e++) {
-    const from = Math.max(0, bones[e]!) * 3
-    const x = spheres[e * 4]! - seen[from]!
-    const y = spheres[e * 4 + 1]! - seen[from + 1]!
-    const z = spheres[e * 4 + 2]! - seen[from + 2]!
-    const limit = reach + spheres[e * 4 + 3]!
-    if (x * x + y * y + z * z < limit * limit) near.push(e)
+    const bone = bones[e]!
+    if (on && !on.has(bone)) continue
+    const x = spheres[e * 4]!
+    const y = spheres[e * 4 + 1]!
+    const z = spheres[e * 4 + 2]!
+    const slack = spheres[e * 4 + 3]! + (hangs[e]! & (hangs[e]! - 1) ? BLEND : ALONE)
+    let touches = true
+    for (let axis = 0; axis < 3 && touches; axis++) {
+      const place = along(frames, Math.max(0, bone) * 12 + axis * 4, x, y, z)
+      touches = place > box[axis]![0] - slack && place < box[axis]![1] + slack
+    }
+    if (touches) near.push(e)
   }
   return near
 }
+
+const holds = ([[x0, x1], [y0, y1], [z0, z1]]: DecalBox, [x, y, z]: Corner): boolean =>
+  x >= x0 && x <= x1 && y >= y0 && y <= y1 && z >= z0 && z <= z1
 
 function misses([a, b, c]: Corner[], box: DecalBox): boolean {
   for (let axis = 0; axis < 3; axis++) {
@@ -193,29 +225,34 @@ class DecalGeometry {
   private vertex([x, y, , f, g, h]: Corner, a: number, b: number, c: number): void {
     if (this.n * 3 === _sheet.position.length) enlarge()
     const { position, normal, uv, skinIndex, skinWeight } = this.source.attributes
-    const mix = (attribute: typeof position, axis: number) =>
-      f * attribute!.getComponent(a, axis) +
-      g * attribute!.getComponent(b, axis) +
-      h * attribute!.getComponent(c, axis)
     const at = this.n++
-    for (let axis = 0; axis < 3; axis++) _sheet.position[at * 3 + axis] = mix(position, axis)
-    _p.set(mix(normal, 0), mix(normal, 1), mix(normal, 2))
-      .normalize()
-      .toArray(_sheet.normal, at * 3)
-    const [[left, right], [top, bottom]] = this.box as [[number, number], [number, number]]
+    const [[left, right], [top, bottom]] = this.box
     _sheet.uv[at * 2] = (x - left) / (right - left)
     _sheet.uv[at * 2 + 1] = (y - top) / (bottom - top)
-    if (uv) for (let axis = 0; axis < 2; axis++) _sheet.srcUv[at * 2 + axis] = mix(uv, axis)
 
     // Most corners are the skin's own.
     const own = f === 1 ? a : g === 1 ? b : h === 1 ? c : -1
     if (own >= 0) {
+      for (let e = 0; e < 3; e++) {
+        _sheet.position[at * 3 + e] = position!.getComponent(own, e)
+        _sheet.normal[at * 3 + e] = normal!.getComponent(own, e)
+      }
+      if (uv) for (let e = 0; e < 2; e++) _sheet.srcUv[at * 2 + e] = uv.getComponent(own, e)
       for (let e = 0; e < 4; e++) {
         _sheet.skinIndex[at * 4 + e] = skinIndex!.getComponent(own, e)
         _sheet.skinWeight[at * 4 + e] = skinWeight!.getComponent(own, e)
       }
       return
     }
+    const mix = (attribute: typeof position, axis: number) =>
+      f * attribute!.getComponent(a, axis) +
+      g * attribute!.getComponent(b, axis) +
+      h * attribute!.getComponent(c, axis)
+    for (let axis = 0; axis < 3; axis++) _sheet.position[at * 3 + axis] = mix(position, axis)
+    _p.set(mix(normal, 0), mix(normal, 1), mix(normal, 2))
+      .normalize()
+      .toArray(_sheet.normal, at * 3)
+    if (uv) for (let axis = 0; axis < 2; axis++) _sheet.srcUv[at * 2 + axis] = mix(uv, axis)
     const shares: SkinShare[] = []
     for (let e = 0; e < 4; e++) {
       addShare(shares, skinIndex!.getComponent(a, e), f * skinWeight!.getComponent(a, e))
@@ -234,7 +271,9 @@ class DecalGeometry {
     for (const name of NAMES) {
       if (name === 'srcUv' && !this.source.attributes.uv) continue
       const size = SIZES[name]
-      geometry.setAttribute(name, new BufferAttribute(_sheet[name].slice(0, this.n * size), size))
+      const values = smallArray(_sheet[name].constructor as typeof Float32Array, this.n * size)
+      values.set(_sheet[name].subarray(0, this.n * size))
+      geometry.setAttribute(name, new BufferAttribute(values, size))
     }
     return geometry
   }

@@ -1,7 +1,7 @@
 // Builds the flesh that a wound lays bare: triangles in the colours of meat and bone, moved by bones. Channel
 // walls and stump caps are made of it.
 import { BufferAttribute, BufferGeometry, type Vector3 } from 'three'
-
+import { smallArray } from './room'
 import type { SkinShare } from './skin-shares'
 
 export type Colour = readonly [number, number, number]
@@ -16,11 +16,11 @@ export class FleshBuilder {
 
   /** Grows by itself when `triangles` was too low. */
   constructor(triangles = 64) {
-    this.position = new Float32Array(triangles * 9)
-    this.normal = new Float32Array(triangles * 9)
-    this.color = new Float32Array(triangles * 9)
-    this.skinIndex = new Uint16Array(triangles * 12)
-    this.skinWeight = new Float32Array(triangles * 12)
+    this.position = smallArray(Float32Array, triangles * 9)
+    this.normal = smallArray(Float32Array, triangles * 9)
+    this.color = smallArray(Float32Array, triangles * 9)
+    this.skinIndex = smallArray(Uint16Array, triangles * 12)
+    this.skinWeight = smallArray(Float32Array, triangles * 12)
   }
 
   /** `hangs`: one bone that holds all of it, or the shares of several. */
@@ -77,7 +77,7 @@ export class FleshBuilder {
 
   private grow(): void {
     const larger = <A extends Float32Array | Uint16Array>(old: A): A => {
-      const grown = new (old.constructor as new (n: number) => A)(old.length * 2)
+      const grown = smallArray(old.constructor as typeof Float32Array, old.length * 2) as A
       grown.set(old)
       return grown
     }

@@ -80,8 +80,13 @@ export class HoleDamage implements T.HoleDamage {
   /** Builds ahead of the first shot what it would wait for. */
   prepare(): void {
     skinByBone(this.src)
-    if (!_rooms.has(this.src)) _rooms.set(this.src, cutByPrisms(this.src, [], { room: null }))
+    this.makeRoom()
     for (const { src } of this.interiors) if (src) triangleTable(src)
+  }
+
+  /** Memory for the next cut of the skin. */
+  makeRoom(): void {
+    if (!_rooms.has(this.src)) _rooms.set(this.src, cutByPrisms(this.src, [], { room: null }))
   }
 
   // ---------------------------------------------------------------------------------------- channels

@@ -151,7 +151,7 @@ const _e2 = new Vector3()
 const _n = new Vector3()
 
 /** The triangles between a convex polygon and one inside it: both are walked round together, by direction. */
-function ringBetween(outer: VertexRecord[], inner: VertexRecord[], off: number): Triangle[] {
+function ringBetween(outer: VertexRecord[], inner: VertexRecord[], off: number): Triangle[] | null {
   const origin = outer[0]!
   const from = (v: VertexRecord, out: Vector3) =>
     out.set(v[off]! - origin[off]!, v[off + 1]! - origin[off + 1]!, v[off + 2]! - origin[off + 2]!)
@@ -173,6 +173,8 @@ function ringBetween(outer: VertexRecord[], inner: VertexRecord[], off: number):
   }
   const P = flatten(outer)
   const Q = flatten(inner)
+  // It only touches a corner or an edge.
+  if (!P.length || !Q.length) return null
   const triangles: Triangle[] = []
   const add = (a: Flat, b: Flat, c: Flat) => {
     // What has no area lies along an edge that both share.

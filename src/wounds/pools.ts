@@ -3,6 +3,7 @@
 import {
   type BufferGeometry,
   type Group,
+  InstancedBufferAttribute,
   InstancedMesh,
   Matrix4,
   Mesh,
@@ -13,6 +14,7 @@ import {
 import { saturate, TAU } from '../shared/maths'
 import { liquidDisc } from '../shared/wet'
 import { bloodMaterial, fallingDrop } from './blood-material'
+import { smallArray } from './room'
 import type * as T from './types'
 
 // ------------------------------------------------------------------------------------------ ground
@@ -198,7 +200,11 @@ export class DripEmitter implements T.DripEmitter {
     this.options = { duration: 14, rate: 34, pulse: 1, max: 360, ...options }
     _dropGeometry ??= fallingDrop()
     _dropMaterial ??= bloodMaterial({ name: 'gouttes de sang', color: '#9c0c07', roughness: 0.2 })
-    this.mesh = new InstancedMesh(_dropGeometry, _dropMaterial, this.options.max)
+    this.mesh = new InstancedMesh(_dropGeometry, _dropMaterial, 0)
+    this.mesh.instanceMatrix = new InstancedBufferAttribute(
+      smallArray(Float32Array, this.options.max * 16),
+      16,
+    )
     this.mesh.name = 'gouttes'
     this.mesh.count = 0
     this.mesh.frustumCulled = false

@@ -44,27 +44,6 @@ function vertexMatrix({ attributes }: BufferGeometry, vertex: number, bones: Mat
   return _blend
 }
 
-/** Takes a vertex to its place in the pose of these matrices. */
-export function posedVertex(
-  { attributes }: BufferGeometry,
-  vertex: number,
-  bones: Matrix4[],
-  out: Vector3,
-): Vector3 {
-  const { position, skinIndex, skinWeight } = attributes
-  const [px, py, pz] = [position!.getX(vertex), position!.getY(vertex), position!.getZ(vertex)]
-  out.set(0, 0, 0)
-  for (let e = 0; e < 4; e++) {
-    const w = skinWeight!.getComponent(vertex, e)
-    if (w <= 0) continue
-    const m = bones[skinIndex!.getComponent(vertex, e)]!.elements
-    out.x += w * (m[0]! * px + m[4]! * py + m[8]! * pz + m[12]!)
-    out.y += w * (m[1]! * px + m[5]! * py + m[9]! * pz + m[13]!)
-    out.z += w * (m[2]! * px + m[6]! * py + m[10]! * pz + m[14]!)
-  }
-  return out
-}
-
 /** A rigid copy of a skinned geometry in the pose of these matrices. */
 export function bakeSkinnedGeometry(geometry: BufferGeometry, bones: Matrix4[]): BufferGeometry {
   const { position, normal, uv } = geometry.attributes

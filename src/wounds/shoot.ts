@@ -11,7 +11,7 @@ import {
 } from 'three'
 import type { Character } from '../characters/types'
 import { clamp } from '../shared/maths'
-import { stockCanvases } from './bleeding'
+import { stockSheets } from './bleeding'
 import { BloodVolume, installPallor } from './blood'
 import * as commands from './commands'
 import { InjuredGait } from './gait'
@@ -21,6 +21,7 @@ import { CALIBRES } from './measures'
 import { organSteps } from './organs'
 import { BloodPools, groundHeight, hasGroundProvider } from './pools'
 import { HitReactor } from './reactor'
+import { stockRoom } from './room'
 import * as shots from './shots'
 import { buildSkeletonInterior, skeletonCavities } from './skeleton'
 import { BloodSpatter } from './spray'
@@ -204,7 +205,8 @@ export class ShootMode implements T.ShootMode {
       }
     }
     this.damage!.prepare()
-    stockCanvases()
+    stockSheets()
+    stockRoom()
   }
 
   private newReactor(character: Character): HitReactor {

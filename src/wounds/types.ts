@@ -361,6 +361,7 @@ export interface HoleDamage {
     dropped?: boolean,
   ): BufferGeometry | null
   prepare(): void
+  makeRoom(): void
   removedFraction(bone: number, A: Vector3, B: Vector3, radius: number, t: number, samples?: number): number
   dispose(): void
 }

@@ -81,7 +81,7 @@ const _colour: [number, number, number] = [0, 0, 0]
 function wallOf(prism: HolePrism, shown: boolean[], others: Set<HolePrism>): FleshBuilder {
   const { A, B, u, hole, bottomless, RB, cells = [] } = prism
   _middle.copy(A).add(B).multiplyScalar(0.5)
-  const flesh = new FleshBuilder(4 * RB.length)
+  const flesh = new FleshBuilder(7 * RB.length)
   const hangs = wallSkin(prism)
   const corner = (a: Vector3, b: Vector3, f: number, k: number) => {
     const depth = 1 - Math.abs(f - 0.5) * 2
