@@ -118,6 +118,8 @@ export const supportHand = () => ({
 export async function addLongGun(engine: Engine, key: string, row: WeaponRow): Promise<LongGunApi> {
   const { state, weapons, arms } = engine
   if (!row.build) throw new Error(`l'arme « ${key} » n'a pas de modèle`)
+  const [ancien, attache] = [state.guns[key], state.mounts[key]]
+  for (const objet of [ancien?.root, attache?.group, attache?.strap]) objet?.removeFromParent()
   weapons[key] = row
   const { name, flash, shell, laser = true } = row
   const gun = new LongGun(row.build(), { name, flash, shell, laser })
