@@ -5,7 +5,15 @@ import { WoundDecal } from './bleeding'
 import { filterByUvRects } from './cutting'
 import { decalBones, dropMark, recutAttached, showAttached } from './decals'
 import { impactRing } from './impact'
-import type { AccessoryKind, Calibre, HoleDamage, LooseAccessory, ShootMode, UvRect } from './types'
+import type {
+  AccessoryKind,
+  AttachedData,
+  Calibre,
+  HoleDamage,
+  LooseAccessory,
+  ShootMode,
+  UvRect,
+} from './types'
 
 /** Rings, and bleeding decals. */
 export const MARK_LIMIT = 30
@@ -53,16 +61,23 @@ export function addWound(
 }
 
 /**
- * Its own hole is painted into a mark, so the cut can wait, unless an accessory is about to fly off with it or part
- * of it would hang in the air, where a limb or a hat was.
+ * Its own hole is painted into a mark, so the channels can wait, unless an accessory is about to fly off with it.
+ * What would hang in the air, where a limb or a hat was, goes at once.
  */
 function cutMark(mode: Marked, mark: SkinnedMesh, on: AccessoryKind | null): void {
   const { damage } = mode
-  if (on || !mode.defer || (damage && hangsInAir(mark, damage))) recutAttached(damage, mark)
-  else
-    mode.defer(() => {
-      if (mark.parent && mode.damage === damage) recutAttached(damage, mark)
-    })
+  if (on || !mode.defer) {
+    recutAttached(damage, mark)
+    return
+  }
+  if (damage && hangsInAir(mark, damage)) {
+    const data: AttachedData = mark.userData
+    data.src = mark.geometry
+    showAttached(mark, damage.cut(data.src, null, [])!)
+  }
+  mode.defer(() => {
+    if (mark.parent && mode.damage === damage) recutAttached(damage, mark)
+  })
 }
 
 function hangsInAir({ geometry }: SkinnedMesh, { cuts, removed }: HoleDamage): boolean {

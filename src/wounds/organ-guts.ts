@@ -1,5 +1,5 @@
 // The intestines: a small bowel coiled in two layers behind the belly wall, and the colon around it.
-import { CatmullRomCurve3, type Color, Vector3 } from 'three'
+import { Box3, CatmullRomCurve3, type Color, Vector3 } from 'three'
 import type { Character } from '../characters/types'
 import { TAU } from '../shared/maths'
 import type { Generator } from '../shared/random'
@@ -84,8 +84,11 @@ export function buildIntestines(
       COLON.clone().multiplyScalar((i % 2 ? 0.86 : 1) * (j % 4 === 1 ? 0.88 : 1) * (0.94 + 0.1 * rand())),
   )
 
+  const around = new Box3().setFromPoints([...bowel, ...colon]).expandByScalar(Math.max(rs + 0.004, Rc))
+  around.min.y = Math.max(around.min.y, yF - 0.06)
+  around.max.y = Math.min(around.max.y, yT + Rc + 0.01)
   const inside = (p: Vector3) =>
-    p.y >= yF - 0.06 && p.y <= yT + Rc + 0.01 && (near(p, bowel, rs + 0.004) || near(p, colon, 0.95 * Rc))
+    around.containsPoint(p) && (near(p, bowel, rs + 0.004) || near(p, colon, 0.95 * Rc))
   return { name: 'intestins', geo: soup.build(p => map.bone(p)), inside, yF, yT, Rc, xc }
 }
 

@@ -1,5 +1,6 @@
-import { Vector3 } from 'three'
+import { BufferAttribute, BufferGeometry, Vector3 } from 'three'
 import { expect, it } from 'vitest'
+import { clipOutsidePrism, readVertex, vertexLayout } from './polygon'
 import { holePrism, nearPrism, prismContains } from './prism'
 
 const hole = {
@@ -43,4 +44,23 @@ it('never calls a ball far that touches the solid, in any direction', () => {
       expect(nearPrism(prism, x, y, z, 0.5 * corner.length())).toBe(true)
     }
   }
+})
+
+it('leaves a triangle whole that it only touches at a corner', () => {
+  const prism = holePrism(hole)
+  const { n, d } = prism.planes[0]!
+  const corner = n
+    .clone()
+    .multiplyScalar(d)
+    .setZ(prism.A.z + 0.05)
+  const side = new Vector3().crossVectors(n, prism.u)
+  const points = [-1, 1].map(s => corner.clone().add(n).addScaledVector(side, s))
+  const geometry = new BufferGeometry().setAttribute(
+    'position',
+    new BufferAttribute(new Float64Array([corner, ...points].flatMap(p => p.toArray())), 3),
+  )
+  const layout = vertexLayout(geometry)
+  const triangle = [0, 1, 2].map(vertex => readVertex(layout, vertex))
+  const touching = { ...prism, planes: [{ n, d: n.dot(corner) }] }
+  expect(clipOutsidePrism(layout, triangle, touching)).toBe(null)
 })

@@ -4,7 +4,7 @@
 type Kind<A> = new (buffer: ArrayBuffer, offset: number, length: number) => A
 
 const BLOCK = 1 << 18
-const READY = 2
+const READY = 4
 
 const _ready: ArrayBuffer[] = []
 let _block = new ArrayBuffer(0)
