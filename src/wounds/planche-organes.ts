@@ -1,10 +1,10 @@
 // The organs on the looking page: alone, in a translucent body, and through what a shot opened. And the spray.
-import { DoubleSide, Group } from 'three'
+import { Group } from 'three'
 import { applyPose } from '../characters/anim'
 import type { Genre, Planche } from '../shared/planche-types'
 import { HoleDamage } from './holes'
 import { buildOrgans } from './organs'
-import { corpsDe, lireTirs, viser } from './planche-tirs'
+import { corpsDe, lireTirs, viser, voilerPeau } from './planche-tirs'
 import { canaux } from './planche-trous'
 import { setGroundProvider } from './pools'
 import { buildSkeletonInterior } from './skeleton'
@@ -37,18 +37,7 @@ const organes: Genre = {
       objet.add(part.mesh!)
       damage.addInterior(part)
     }
-    const peau = Number(question.get('peau') ?? 0)
-    for (const maille of [character.mesh, character.glass]) {
-      if (!maille) continue
-      maille.visible = peau > 0
-      if (peau < 1)
-        Object.assign(maille.material, {
-          transparent: true,
-          opacity: peau,
-          depthWrite: false,
-          side: DoubleSide,
-        })
-    }
+    voilerPeau(character, Number(question.get('peau') ?? 0))
     damage.prepare()
     const trous = canaux(character, question.get('tirs'))
     if (trous.length) damage.addMany(trous)

@@ -1,10 +1,10 @@
 // The skeleton on the looking page: alone, in a translucent body, and through a channel.
-import { DoubleSide, Group, Mesh, MeshLambertMaterial, SphereGeometry, type Vector3 } from 'three'
+import { Group, Mesh, MeshLambertMaterial, SphereGeometry, type Vector3 } from 'three'
 import { applyPose } from '../characters/anim'
 import type { Character } from '../characters/types'
 import type { Genre } from '../shared/planche-types'
 import { HoleDamage } from './holes'
-import { corpsDe } from './planche-tirs'
+import { corpsDe, voilerPeau } from './planche-tirs'
 import { canaux } from './planche-trous'
 import { buildSkeletonInterior, skeletonCavities } from './skeleton'
 import type { InteriorPart, Steps } from './types'
@@ -53,18 +53,7 @@ export const squelette: Genre = {
     const duree = performance.now() - debut
     const objet = new Group().add(character.root, os.mesh!)
 
-    const peau = Number(question.get('peau') ?? 0)
-    for (const maille of [character.mesh, character.glass]) {
-      if (!maille) continue
-      maille.visible = peau > 0
-      if (peau < 1)
-        Object.assign(maille.material, {
-          transparent: true,
-          opacity: peau,
-          depthWrite: false,
-          side: DoubleSide,
-        })
-    }
+    voilerPeau(character, Number(question.get('peau') ?? 0))
     const trous = canaux(character, question.get('tirs'))
     if (trous.length) {
       const damage = new HoleDamage(character, objet)

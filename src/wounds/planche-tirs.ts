@@ -1,5 +1,5 @@
 // Who stands on the looking page, and how its query says where he is shot.
-import { Vector3 } from 'three'
+import { DoubleSide, Vector3 } from 'three'
 import { buildCharacter } from '../characters/index'
 import { fiche } from '../characters/planche-personnes'
 import type { Character } from '../characters/types'
@@ -63,4 +63,19 @@ export function viser(character: Character, tir: Tir): { origine: Vector3; vers:
   vise.addScaledVector(cote, tir.x)
   vise.y += tir.y
   return { origine: vise.clone().addScaledVector(vers, -3), vers, cote }
+}
+
+/** Lets one look through a body at what lies inside: 0 hides the skin, 1 leaves it whole. */
+export function voilerPeau({ mesh, glass }: Character, peau: number): void {
+  for (const maille of [mesh, glass]) {
+    if (!maille) continue
+    maille.visible = peau > 0
+    if (peau < 1)
+      Object.assign(maille.material, {
+        transparent: true,
+        opacity: peau,
+        depthWrite: false,
+        side: DoubleSide,
+      })
+  }
 }
