@@ -5,6 +5,7 @@ import { applyPose } from '../../src/characters/anim'
 import {
   loadMixamoAll,
   MIXAMO_EXPORT,
+  MIXAMO_MENU,
   type MixamoClipFile,
   mixamoFeetLow,
   mixamoHipsY,
@@ -15,18 +16,30 @@ import {
 import * as combats from './combats'
 import { encode } from './encodeur'
 import { makeFigure } from './figure'
+import { fetchFromDisk, Person } from './gens'
 import * as marches from './marches'
-import { measureJerk, measureSoles } from './mesure'
+import { measureContact, measureDepth, measureJerk } from './mesure'
 import { animate } from './mouvement'
 
 const folder = new URL('../../app/jeu/anims/mixamo/', import.meta.url)
 const read = (name: string) => readFileSync(new URL(`${name}.json`, folder), 'utf8')
 
 beforeAll(async () => {
-  vi.stubGlobal('fetch', async (url: string) => new Response(read(/(\w+)\.json$/.exec(url)![1])))
+  vi.stubGlobal('fetch', fetchFromDisk)
   await loadMixamoAll()
   vi.unstubAllGlobals()
 })
+
+const people = Object.fromEntries(
+  ['Dada', 'femme', 'lourd', 'lourde', 'petit'].map(who => [who, new Person(who)]),
+)
+const ON_BODIES = MIXAMO_MENU.flatMap(([, clips]) => clips).flatMap(([id]) =>
+  ['Dada', 'femme'].map(who => [id.slice(3), who]),
+)
+/** The trunk comes down on the ground, and the toes drag. */
+const FALLS = ['roll', 'death']
+/** Clips that are meant to leave the ground. */
+const LEAVES = /^(run|jump|vault|climb|tread|swim)/
 
 const { bones, L } = makeFigure()
 const show = (name: string, t: number) => {
@@ -52,13 +65,19 @@ describe('every clip', () => {
     expect(dur).toBeCloseTo((loop ? frames : frames - 1) / 30, 3)
     expect(file.bones.length).toBeLessThanOrEqual(17)
     expect(measureJerk(id, frames, loop).most).toBeLessThan(0.85)
+  })
 
+  it.each(ON_BODIES)('%s keeps %s on the ground, and the hands out of the flesh', (name, who) => {
+    const id = `mx.${name}`
+    const { frames } = info(name)
     // The game turns the two-handed blow back by as much as the clip turns away.
-    const back = name === 'attack_2h' ? (t: number) => -combats.attack_2h.away!(t * 30) : undefined
-    // Who falls to his knees drags his toes.
-    const soles = measureSoles(id, 0, name === 'death' ? 0.6 : (frames - 1) / 30, back)
-    expect(soles.low).toBeGreaterThan(-0.01)
-    expect(soles.slide).toBeLessThan(0.05)
+    const back = name === 'attack_2h' ? (frame: number) => -combats.attack_2h.away!(frame) : undefined
+    const { feet, body, hover, slide } = measureContact(people[who], id, frames, back)
+    expect(feet.most).toBeLessThan(FALLS.includes(name) ? 0.03 : 0.015)
+    expect(body.most).toBeLessThan(FALLS.includes(name) ? 0.08 : 0.015)
+    if (!FALLS.includes(name)) expect(slide.most).toBeLessThan(0.15)
+    if (!FALLS.includes(name) && !LEAVES.test(name)) expect(hover.most).toBeLessThan(0.04)
+    expect(measureDepth(people[who], id, frames).most).toBeLessThan(0.03)
   })
 
   it('comes out of the keyframe tool as it lies in the game', () => {
@@ -79,9 +98,26 @@ describe('the clips that the game counts on', () => {
     const travelled = (root(name, 1 / 30).z * L * frames).toFixed(2)
     expect(Number(travelled)).toBeCloseTo(ground, 1)
     expect(ground / dur).toBeCloseTo(speed, 2)
-    const { bears } = measureSoles(`mx.${name}`, 0, (frames - 1) / 30)
-    expect(bears.L / dur).toBeGreaterThan(0.25)
-    expect(Math.abs(bears.L - bears.R)).toBeLessThan(0.07)
+    const [left, right] = measureContact(people.Dada, `mx.${name}`, frames).bears
+    expect(left / frames).toBeGreaterThan(0.25)
+    expect(Math.abs(left - right)).toBeLessThanOrEqual(2)
+  })
+
+  it.each(['walk', 'run', 'sneak'])('%s swings each arm forward with the other leg', name => {
+    const ahead = (bone: string, t: number) => place(name, `${bone}.R`, t).z - place(name, `${bone}.L`, t).z
+    // The left foot lands at 0, the right one half-way.
+    expect(ahead('hand', 0)).toBeGreaterThan(0.25)
+    expect(ahead('hand', info(name).dur / 2)).toBeLessThan(-0.25)
+    expect(ahead('foot', 0)).toBeLessThan(-0.25)
+  })
+
+  it.each(Object.keys(people))('%s gets about with no hand in a thigh, by clip or by formula', who => {
+    for (const id of ['mx.walk', 'mx.run', 'mx.sneak', 'walk', 'run', 'walk_sad', 'idle']) {
+      expect(measureDepth(people[who], id, 40).most, id).toBeLessThan(0.012)
+    }
+    const { feet, hover } = measureContact(people[who], 'mx.walk', info('walk').frames)
+    expect(feet.most).toBeLessThan(0.015)
+    expect(hover.most).toBeLessThan(0.025)
   })
 
   it('crouch stays down, and breathes', () => {

@@ -1,17 +1,13 @@
 // Blows given and taken. The hips turn first, the blade or the fist comes last.
 import type { Arm, Hold, Movement, Triple } from './mouvement'
-import { NEUTRAL, stand } from './poses'
+import { NEUTRAL, ON_CHEST, stand } from './poses'
 
 const QUICK = { hips: [11, 0.9, 1], chest: [8, 0.75, 0.9], head: [5, 0.85, 0.5], arm: [8.5, 0.7, 1] } as const
-
-/** The right hand pressed to the breastbone, wherever that has got to. */
-const onChest = (y: number, z: number): { holdR: Hold } => ({
-  holdR: { at: [-4, y, z], fingers: [0.9, 0.3, 0], palm: [0, 0, -1], elbow: [-1, -0.6, 0.2] },
-})
 
 /** Struck in the chest: thrown back, three steps to find the ground again, a hand on what hurts. */
 export const hit: Movement = {
   frames: 64,
+  on: { R: 'spine' },
   follow: { chest: [7, 0.7, 0.9], head: [3.6, 0.6, 0.2], arm: [3.8, 0.5, 0.3] },
   travel: [
     [0, 0, 0],
@@ -31,7 +27,7 @@ export const hit: Movement = {
     { side: 'R', from: 28, to: 63, at: [-5, -88], yaw: -22, strike: -26, flat: 4 },
   ],
   keys: {
-    0: { ...NEUTRAL, ...onChest(122, -12) },
+    0: { ...NEUTRAL, holdR: ON_CHEST },
     7: { ...NEUTRAL, chest: [3, 0, 0] },
     10: {
       chest: [-17, 16, 4],
@@ -48,17 +44,15 @@ export const hit: Movement = {
       armL: [44, 54, 0, 36],
       armR: [30, 34, 8, 84],
     },
-    21: { ...onChest(122, -12), head: [-9, 6, 4], gripR: 0.2 },
+    18: { head: [-9, 6, 4], gripR: 0 },
     27: {
-      ...onChest(121, -18),
-      gripR: 1,
       chest: [11, 4, -4],
       hips: [9, 0, -3],
       pelvis: [-2, -11, 6],
       armL: [20, 46, 0, 44],
     },
     33: {
-      ...onChest(113, -21),
+      gripR: 1,
       chest: [24, -6, 4],
       head: [22, -4, 0],
       pelvis: [-3, -17, 5],
@@ -66,14 +60,12 @@ export const hit: Movement = {
       armR: [30, 4, 40, 110, 20, 0, 30],
     },
     42: {
-      ...onChest(118, -37),
       chest: [21, -4, 2],
       head: [16, -4, 0],
       pelvis: [-1, -13, 1],
       armL: [14, 26, 4, 38],
     },
     50: {
-      ...onChest(122, -45),
       chest: [15, -2, 1],
       hips: [8, -3, 0],
       head: [6, 0, 0],
@@ -81,7 +73,6 @@ export const hit: Movement = {
       armL: [8, 16, 6, 30, 20, 0, 20],
     },
     63: {
-      ...onChest(123, -48),
       chest: [12, -2, 1],
       hips: [6, -3, 0],
       head: [3, 0, 0],
@@ -121,17 +112,17 @@ export const attack_1h: Movement = {
   ],
   keys: {
     0: { ...NEUTRAL, pelvis: [0, -5, 0], chest: [8, -6, 0], armL: [16, 14, 10, 50, 20, 0, 40], armR: READY },
-    9: { pelvis: [-3, -8, -5], hips: [0, -20, 0], chest: [-2, -34, 4], armR: [84, 40, 0, 92, 10, 0, 84] },
+    9: { pelvis: [-3, -8, -5], hips: [0, -20, 0], chest: [-2, -34, 4], armR: [84, 36, -16, 100, 10, 0, 84] },
     16: {
       pelvis: [-4, -6, -3],
       hips: [-4, -28, 0],
       chest: [-10, -46, 9],
       head: [2, -6, 0],
-      armR: [136, 34, -10, 108, 0, -14, 86],
+      armR: [142, 34, -14, 86, 0, -14, 86],
       armL: [52, 22, 10, 30, 20, 0, 30],
     },
     20: { hips: [4, -4, 0], pelvis: [0, -9, 12] },
-    22: { chest: [0, -22, 6], armR: [142, 24, -6, 92, 0, -16, 86] },
+    22: { chest: [0, -22, 6], armR: [146, 26, -6, 84, 0, -16, 86] },
     25.5: {
       chest: [22, 16, -6],
       armR: [88, 6, 6, 20, 0, 10, 86],
@@ -141,18 +132,18 @@ export const attack_1h: Movement = {
     },
     30: {
       chest: [36, 36, -8],
-      armR: [42, -22, 34, 22, 10, 16, 86],
+      armR: [56, -8, 20, 20, 10, 16, 86],
       head: [12, 8, 0],
       pelvis: [4, -21, 25],
       armL: [-26, 24, 8, 56],
     },
-    36: { chest: [32, 32, -6], armR: [30, -16, 34, 40, 10, 6, 84], pelvis: [3, -19, 22], hips: [14, 16, 0] },
+    36: { chest: [32, 32, -6], armR: [44, -4, 20, 36, 10, 6, 84], pelvis: [3, -19, 22], hips: [14, 16, 0] },
     47: {
       chest: [12, 0, 0],
       hips: [3, 0, 0],
       pelvis: [0, -7, 4],
       head: [2, 0, 0],
-      armR: [28, 6, 18, 62, 6, 0, 80],
+      armR: [30, 9, 14, 62, 6, 0, 80],
     },
     55: { ...NEUTRAL, pelvis: [0, -5, 0], chest: [8, -6, 0], armL: [16, 14, 10, 50, 20, 0, 40], armR: READY },
   },
@@ -160,12 +151,12 @@ export const attack_1h: Movement = {
 
 /** A hilt held in both fists: the wrist of the right hand, and where the knuckles point. */
 const hilt = (at: Triple, fingers: Triple): { holdL: Hold; holdR: Hold } => ({
-  holdR: { at, fingers, palm: [1, 0, 0], elbow: [-1, -0.7, -0.1] },
+  holdR: { at, fingers, palm: [1, 0, 0], elbow: [-1, -0.6, 0.1] },
   holdL: {
-    at: [at[0] + 7, at[1] - 6 * Math.abs(fingers[2]), at[2] - 6 * fingers[1] - 3],
+    at: [at[0] + 14, at[1] - 6 * Math.abs(fingers[2]), at[2] - 6 * fingers[1] - 3],
     fingers,
     palm: [-1, 0, 0],
-    elbow: [1, -0.7, -0.1],
+    elbow: [1, -0.6, 0.1],
   },
 })
 
@@ -204,7 +195,7 @@ export const attack_2h: Movement = {
   keys: {
     0: {
       ...NEUTRAL,
-      ...hilt([-5, 113, 33], [0, -0.1, 1]),
+      ...hilt([-7, 124, 38], [0, -0.1, 1]),
       pelvis: [0, -5, 0],
       chest: [8, 0, 0],
       armL: READY,
@@ -212,33 +203,33 @@ export const attack_2h: Movement = {
       gripL: 1,
       gripR: 1,
     },
-    7: { ...hilt([-8, 150, 34], [0, 0.6, 0.8]), pelvis: [2, -9, -5], hips: [-2, 0, 0] },
+    7: { ...hilt([-9, 156, 34], [0, 0.6, 0.8]), pelvis: [2, -9, -5], hips: [-2, 0, 0] },
     13: {
-      ...hilt([-6, 188, 4], [0, 1, -0.5]),
+      ...hilt([-8, 189, 2], [0, 1, -0.5]),
       pelvis: [2, -4, -4],
       chest: [-13, 0, 0],
       hips: [-7, 0, 0],
       head: [-2, 0, 0],
     },
-    17: { ...hilt([-5, 190, 8], [0, 1, -0.7]), chest: [-13, 0, 0], hips: [-5, 0, 0], pelvis: [0, -7, 12] },
-    20.5: { ...hilt([-3, 172, 52], [0, 0.6, 0.8]) },
+    17: { ...hilt([-8, 190, 12], [0, 1, -0.7]), chest: [-13, 0, 0], hips: [-5, 0, 0], pelvis: [0, -7, 12] },
+    20.5: { ...hilt([-7, 172, 52], [0, 0.6, 0.8]) },
     23: {
-      ...hilt([-2, 124, 76], [0, -0.5, 0.85]),
+      ...hilt([-8, 124, 76], [0, -0.5, 0.85]),
       pelvis: [-2, -17, 25],
       chest: [24, 0, 0],
       hips: [16, 0, 0],
       head: [6, 0, 0],
     },
     27: {
-      ...hilt([0, 76, 64], [0, -0.9, 0.4]),
+      ...hilt([-8, 86, 76], [0, -0.9, 0.4]),
       pelvis: [-2, -23, 26],
       chest: [44, 0, 0],
       hips: [20, 0, 0],
       head: [16, 0, 0],
     },
-    33: { ...hilt([0, 80, 60], [0, -0.8, 0.5]), pelvis: [-2, -20, 23], chest: [37, 0, 0] },
+    33: { ...hilt([-8, 90, 70], [0, -0.8, 0.5]), pelvis: [-2, -20, 23], chest: [37, 0, 0] },
     43: {
-      ...hilt([-4, 108, 42], [0, -0.2, 1]),
+      ...hilt([-8, 119, 45], [0, -0.2, 1]),
       pelvis: [0, -8, 4],
       chest: [12, 0, 0],
       hips: [3, 0, 0],
@@ -246,7 +237,7 @@ export const attack_2h: Movement = {
     },
     50: {
       ...NEUTRAL,
-      ...hilt([-5, 113, 33], [0, -0.1, 1]),
+      ...hilt([-7, 124, 38], [0, -0.1, 1]),
       pelvis: [0, -5, 0],
       chest: [8, 0, 0],
       armL: READY,
@@ -257,7 +248,7 @@ export const attack_2h: Movement = {
   },
 }
 
-const SCABBARD: Triple = [9, 111, 25]
+const SCABBARD: Hold = { at: [6, 117, 31], fingers: [0.8, -0.6, -0.1], palm: [0, 0, -1], elbow: [-0.8, 0, 1] }
 
 /** From the left hip up across the body; the legs take no part. */
 export const draw_sword: Movement = {
@@ -266,17 +257,22 @@ export const draw_sword: Movement = {
   keys: {
     0: {
       ...NEUTRAL,
-      holdR: { at: SCABBARD, fingers: [0.5, -0.8, 0.3], palm: [0.4, 0.1, -1], elbow: [-1, -0.1, 1] },
+      holdR: SCABBARD,
     },
-    5: { armR: [24, 4, 34, 66, 20, 0, 6], head: [14, 12, 0], armL: [-6, 12, 8, 30, 20, 0, 30] },
-    11: { gripR: 1, chest: [10, 26, 0], armR: [34, -6, 46, 84, 30, 0, 84] },
-    14: { holdR: { at: SCABBARD, fingers: [0.5, -0.8, 0.3], palm: [0.4, 0.1, -1], elbow: [-1, -0.1, 1] } },
+    5: { armR: [30, 12, 26, 72, 20, 0, 6], gripR: 0.1, head: [14, 12, 0], armL: [-14, 16, 8, 56, 20, 0, 30] },
+    11: { gripR: 1, chest: [15, 36, 0], armR: [44, 6, 40, 74, 30, 0, 84] },
+    14: { holdR: SCABBARD },
     20: {
       gripR: 1,
-      holdR: { at: [4, 128, 36], fingers: [0.7, -0.1, 0.6], palm: [0.4, -0.3, -1], elbow: [-1, 0.2, 0.2] },
+      holdR: { at: [-2, 136, 40], fingers: [0.7, -0.1, 0.6], palm: [0.4, -0.3, -1], elbow: [-1, 0.2, 0.2] },
       head: [4, 4, 0],
     },
-    26: { gripR: 0.3, chest: [1, -12, 0], armR: [62, 32, 4, 44, 4, -6, 86], armL: [4, 14, 8, 36, 20, 0, 40] },
+    26: {
+      gripR: 0.3,
+      chest: [1, -12, 0],
+      armR: [62, 22, 10, 56, 4, -6, 86],
+      armL: [4, 14, 8, 36, 20, 0, 40],
+    },
     30: { gripR: 0, head: [1, 0, 0] },
     36: { ...NEUTRAL, chest: [4, -6, 0], armL: [8, 12, 8, 36, 20, 0, 40], armR: [42, 12, 8, 62, 6, -4, 84] },
   },
@@ -292,19 +288,19 @@ export const sheathe_sword: Movement = {
       chest: [4, -6, 0],
       armL: [8, 12, 8, 36, 20, 0, 40],
       armR: [42, 12, 8, 62, 6, -4, 84],
-      holdR: { at: [2, 128, 38], fingers: [0.7, -0.1, 0.6], palm: [0.4, -0.3, -1], elbow: [-1, 0.2, 0.2] },
+      holdR: { at: [-3, 134, 40], fingers: [0.7, -0.1, 0.6], palm: [0.4, -0.3, -1], elbow: [-1, 0.2, 0.2] },
     },
     8: { head: [18, 14, 0], armL: [-8, 14, 10, 44, 20, 0, 40] },
-    15: { gripR: 1, chest: [8, 20, 0], armR: [36, 0, 40, 84, 20, 0, 84] },
-    21: { holdR: { at: [6, 122, 34], fingers: [0.6, -0.5, 0.5], palm: [0.4, 0, -1], elbow: [-1, 0.1, 0.4] } },
+    15: { gripR: 1, chest: [10, 26, 0], armR: [36, 0, 40, 84, 20, 0, 84] },
+    21: { holdR: { at: [3, 127, 37], fingers: [0.6, -0.5, 0.5], palm: [0.4, 0, -1], elbow: [-1, 0.1, 0.4] } },
     29: {
       gripR: 1,
-      holdR: { at: SCABBARD, fingers: [0.5, -0.8, 0.3], palm: [0.4, 0.1, -1], elbow: [-1, -0.1, 1] },
-      chest: [11, 26, 0],
+      holdR: SCABBARD,
+      chest: [15, 36, 0],
       head: [20, 14, 0],
     },
-    33: { armR: [30, 0, 40, 76, 20, 0, 70] },
-    37: { gripR: 0, armR: [20, 6, 28, 54, 24, 0, 20], armL: [0, 9, 8, 22, 24, 0, 20] },
+    33: { armR: [38, 10, 32, 72, 20, 0, 70] },
+    39: { gripR: 0, armR: [20, 10, 16, 52, 24, 0, 20], armL: [0, 9, 8, 22, 24, 0, 20] },
     48: NEUTRAL,
   },
 }
@@ -466,7 +462,7 @@ export const block_hit: Movement = {
     },
     7: { armL: [82, 18, 52, 84, 0, 0, 84], chest: [17, -26, 0], pelvis: [0, -12, 4], head: [12, 0, 0] },
     10.5: {
-      armL: [62, 10, 60, 122, 0, 0, 88],
+      armL: [60, 16, 54, 106, 0, 0, 88],
       chest: [-4, -8, 6],
       hips: [-2, -16, 0],
       pelvis: [-1, -11, -10],
@@ -474,7 +470,7 @@ export const block_hit: Movement = {
       armR: [10, 34, 8, 60],
     },
     17: {
-      armL: [66, 12, 56, 116],
+      armL: [64, 16, 52, 102],
       chest: [10, -14, 4],
       hips: [8, -20, 0],
       pelvis: [-1, -20, -15],
@@ -495,84 +491,76 @@ export const block_hit: Movement = {
 /** To his knees first, then on his face; the hands no longer help. */
 export const death: Movement = {
   frames: 88,
-  follow: { chest: [4.5, 0.8, 0.6], head: [3.2, 0.6, 0.2], arm: [3.2, 0.6, 0.3] },
+  on: { R: 'spine' },
+  follow: { chest: [6, 0.8, 0.9], head: [4.5, 0.7, 0.7], arm: [5, 0.8, 0.8] },
   steps: [
-    { side: 'L', from: 0, to: 24, yaw: 8, rise: 12, push: 58 },
-    { side: 'R', from: 0, to: 20, yaw: -8, rise: 9, push: 60 },
+    { side: 'L', from: 0, to: 22, yaw: 8, rise: 11, push: 52 },
+    { side: 'R', from: 0, to: 19, yaw: -8, rise: 9, push: 52 },
   ],
   keys: {
-    0: { ...NEUTRAL, freeL: 0, freeR: 0 },
-    4: { chest: [-10, 8, 2], pelvis: [0, -2, -3] },
-    9: {
-      holdR: { at: [4, 122, 17], fingers: [0.9, 0.1, 0.1], palm: [0, 0, -1], elbow: [-1, -0.6, 0] },
-      armL: [18, 24, 6, 40, 20, 0, 10],
-    },
-    13: { gripR: 1, chest: [24, 2, 0], hips: [12, 0, 0], pelvis: [1, -14, -4], head: [26, 0, 0] },
-    17: { freeR: 0 },
-    20: {
-      freeL: 0,
-      freeR: 0.1,
-      legL: [30, 6, 6, 112, 52],
-      legR: [22, 6, 6, 112, 52],
-      holdR: { at: [4, 96, 22], fingers: [0.9, 0.1, 0.1], palm: [0, 0, -1], elbow: [-1, -0.6, 0] },
-    },
-    24: { freeL: 0.1 },
+    0: { ...NEUTRAL, freeL: 0, freeR: 0, holdR: ON_CHEST },
+    4: { chest: [-10, 8, 2], pelvis: [0, -2, -3], gripR: 0 },
+    9: { armL: [18, 24, 6, 40, 20, 0, 10], armR: [26, 16, 30, 90] },
+    13: { gripR: 1, chest: [24, 2, 0], hips: [12, 0, 0], pelvis: [1, -14, 0], head: [26, 0, 0] },
+    18: { freeR: 0 },
+    20: { freeL: 0, legL: [36, 6, 6, 104, 30], legR: [28, 6, 6, 104, 30] },
     27: {
       freeL: 1,
       freeR: 1,
-      pelvis: [1, -50, 14],
-      hips: [4, 0, 0],
+      pelvis: [1, -52, 22],
+      hips: [8, 0, 0],
       chest: [16, 4, 0],
-      legL: [6, 7, 4, 96, 62],
-      legR: [2, 7, 4, 94, 62],
+      legL: [24, 7, 4, 112, 56],
+      legR: [22, 7, 4, 110, 56],
       armL: [8, 20, 6, 24, 20, 0, 10],
     },
-    31: { pelvis: [1, -48, 15], chest: [22, 4, 2], head: [34, 0, 4], gripR: 0.8 },
+    31: { pelvis: [1, -52, 23], chest: [24, 4, 2], head: [38, 0, 4], gripR: 1 },
     38: {
-      pelvis: [0, -50, 17],
+      pelvis: [0, -50.5, 31],
       hips: [8, 2, 0],
-      chest: [14, 6, -3],
-      head: [12, 4, -8],
-      gripR: 0,
-      armR: [16, 14, 20, 50, 20, 0, 14],
+      chest: [12, 6, -3],
+      head: [8, 4, -8, 0],
+      legL: [10, 7, 4, 98, 60],
+      legR: [9, 7, 4, 97, 60],
+      armR: [16, 16, 16, 50, 20, 0, 14],
     },
+    41: { gripR: 0 },
     46: {
-      hips: [34, 4, 0],
-      chest: [46, 6, 0],
-      pelvis: [0, -56, 28],
-      legL: [-12, 7, 4, 70, 60],
-      legR: [-14, 7, 4, 68, 60],
-      armL: [24, 22, 6, 22],
-      armR: [20, 20, 12, 30],
+      hips: [34, 2, 0],
+      chest: [44, 4, 0, 0],
+      pelvis: [0, -56.5, 55],
+      legL: [4, 7, 4, 66, 60],
+      legR: [3, 7, 4, 65, 60],
+      armL: [26, 40, -30, 40],
+      armR: [10, 20, 20, 24],
+      lies: 0,
     },
     53: {
-      hips: [80, 6, 0],
-      chest: [84, 8, 0],
-      head: [62, 24, 0],
-      pelvis: [0, -88, 48],
-      legL: [-2, 9, 12, 26, 60],
-      legR: [-4, 9, 12, 18, 60],
-      armL: [64, 50, 0, 60, 40, 0, 10],
-      armR: [18, 24, 20, 20, 60, 0, 16],
+      lies: 0,
+      hips: [78, 2, 0],
+      chest: [84, 3, 0, 4],
+      head: [70, 4, 0, 36],
+      pelvis: [0, -87, 77],
+      legL: [0, 9, 26, 26, 60],
+      legR: [-1, 9, 22, 20, 60],
+      armL: [4, 72, -78, 66, 10, 0, 10],
+      armR: [2, 22, 60, 14, 30, 0, 16],
     },
-    56: { pelvis: [0, -85.5, 49], chest: [80, 8, 0], head: [86, 54, 0] },
-    61: {
-      hips: [87, 6, 0],
-      chest: [90, 8, 0],
-      pelvis: [0, -89, 50],
-      legL: [-1, 10, 16, 6, 58],
-      legR: [-2, 10, 16, 5, 58],
-      head: [80, 58, 0],
+    56: {
+      lies: 1,
+      pelvis: [0, -90, 79],
+      chest: [86, 3, 0, 4],
+      head: [88, 4, 0, 62],
+      legL: [1, 10, 40, 30, 58],
     },
-    72: { armL: [70, 66, 0, 74, 40, 0, 14], armR: [6, 22, 20, 14, 70, 0, 18], head: [86, 62, 0] },
-    87: {
-      hips: [88, 6, 0],
-      chest: [90, 8, 0],
-      pelvis: [0, -89.5, 50],
-      head: [88, 62, 0],
-      armL: [70, 66, 0, 74, 40, 0, 18],
-      freeL: 1,
-      freeR: 1,
+    63: {
+      hips: [87, 2, 0],
+      chest: [90, 3, 0, 4],
+      legL: [5, 13, 62, 10, 62],
+      legR: [5, 9, 56, 2, 62],
+      head: [84, 4, 0, 66],
     },
+    72: { armL: [6, 76, -86, 76, 0, 0, 14], armR: [8, 20, 80, 12, 30, 0, 18], head: [91, 4, 0, 68] },
+    87: { hips: [88, 2, 0], pelvis: [0, -90, 79], armL: [6, 76, -86, 76, 0, 0, 26] },
   },
 }

@@ -1,5 +1,5 @@
 // The figure that clips are animated on: a man of average build, in metres, with the game's own skeleton.
-import { type Bone, Euler, Matrix4, Quaternion, Vector3 } from 'three'
+import { type Bone, Euler, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import { applyPose } from '../../src/characters/anim'
 import { solveLeg } from '../../src/characters/leg-solver'
 import { legLength } from '../../src/characters/mixamo'
@@ -15,18 +15,24 @@ export interface Figure {
   bones: Record<string, Bone>
   /** Leg length in metres: the unit of a clip. */
   L: number
-  /**
-   * From the ankle to where the sole bears. The foot has no toes of its own: it rolls over a point a little
-   * ahead of its ball, and what lies before that point goes into the ground, as if it bent.
-   */
-  heel: Vector3
-  ball: Vector3
+  /** From the ankle to the points that the sole rolls over, from heel to toes. */
+  sole: Vector3[]
 }
 
-export function makeFigure(height = DEFAULT_BODY.height): Figure {
-  const sheet = { ...createDefaultSpec('male'), body: { ...DEFAULT_BODY, height } }
+/** He wears shoes: the thickness of their soles, metres. */
+const SHOES = 0.02
+/** The foot has no toes to bend, it is a rocker: share of its length from the heel, and metres off the ground. */
+const ROCKER = [
+  [0.02, 0],
+  [0.38, 0],
+  [0.7, 0.0045],
+  [0.98, 0.009],
+]
+
+export function makeFigure(): Figure {
+  const sheet = { ...createDefaultSpec('male'), body: DEFAULT_BODY }
   const template = { joints: ARTICULATIONS.male, parts: {} } as unknown as BodyTemplate
-  const rig = computeRig(sheet, template)
+  const rig = computeRig(sheet, template, SHOES)
   const { J } = rig
   for (const side of ['L', 'R']) {
     J[`fingers_${side}`] = J[`wrist_${side}`].clone().lerp(J[`handEnd_${side}`], 0.5)
@@ -37,10 +43,37 @@ export function makeFigure(height = DEFAULT_BODY.height): Figure {
   J.hair_2 = J.headTop.clone()
   const bones = buildSkeleton(rig).byName
   applyPose(bones, 'rest', 0)
-  const ankle = J.ankle_L
-  const under = (share: number) =>
-    new Vector3(0, -ankle.y, J.heelMid_L.z + (J.toeMid_L.z - J.heelMid_L.z) * share - ankle.z)
-  return { rig, bones, L: legLength(bones), heel: under(0.03), ball: under(0.8) }
+  const sole = ROCKER.map(([share, up]) =>
+    J.heelMid_L.clone().lerp(J.toeMid_L, share).setY(up).sub(J.ankle_L).setX(0),
+  )
+  return { rig, bones, L: legLength(bones), sole }
+}
+
+/** What a bone has done since the rest pose, in the frame of the hips' parent. */
+export function moveOf({ bones }: Figure, name: string): Matrix4 {
+  bones.root.updateMatrixWorld(true)
+  const back = new Vector3()
+  for (let bone: Object3D | null = bones[name]; bone; bone = bone.parent) back.sub(bone.userData.rest)
+  return bones[name].matrixWorld.clone().multiply(new Matrix4().setPosition(back))
+}
+
+/** The bulk of head and trunk as balls on the standing figure: bone, centre, radius. */
+const BULK: [bone: string, x: number, y: number, z: number, r: number][] = [
+  ['head', 0, 1.72, 0, 0.135],
+  ['spine', 0.2, 1.48, -0.04, 0.085],
+  ['spine', 0.07, 1.41, -0.01, 0.135],
+  ['spine', 0.04, 1.2, 0.03, 0.145],
+  ['hips', 0.07, 1, -0.02, 0.125],
+]
+
+/** Height of the lowest point of head and trunk. */
+export function bulkHeight(figure: Figure): number {
+  return Math.min(
+    ...BULK.flatMap(([bone, x, y, z, r]) => {
+      const move = moveOf(figure, bone)
+      return [x, -x].map(across => new Vector3(across, y, z).applyMatrix4(move).y - r)
+    }),
+  )
 }
 
 const _m = new Matrix4()
@@ -49,9 +82,10 @@ const _y = new Vector3()
 const _z = new Vector3()
 const _e = new Euler()
 
-/** Lean forward, turn to the left, tip to the right: degrees. */
-export function turned(lean: number, yaw: number, tip: number, out = new Quaternion()): Quaternion {
-  return out.setFromEuler(_e.set(lean * RAD, yaw * RAD, tip * RAD, 'YXZ'))
+/** Lean forward, turn to the left, tip to the right, twist to the left about its own length: degrees. */
+export function turned(lean: number, yaw: number, tip: number, twist = 0): Quaternion {
+  const q = new Quaternion().setFromEuler(_e.set(lean * RAD, yaw * RAD, tip * RAD, 'YXZ'))
+  return q.multiply(new Quaternion().setFromEuler(_e.set(0, twist * RAD, 0)))
 }
 
 /** Orientation of a limb that hangs along −y at rest: it points along `down`, its front faces `front`. */
@@ -99,7 +133,9 @@ export function placeArm(f: Figure, side: Side, wrist: Vector3, hand: Quaternion
   const a = fore.position
   const b = palm.position
   const reach = a.length() + b.length()
-  const d = Math.min(aim.length(), 0.995 * reach)
+  // The last of the reach is eased into, or the elbow snaps straight.
+  const over = Math.max(0, aim.length() / reach - 0.92)
+  const d = aim.length() - reach * (over - 0.075 * Math.tanh(over / 0.075))
   const bend = Math.PI - Math.acos((a.lengthSq() + b.lengthSq() - d * d) / (2 * a.length() * b.length()))
   fore.quaternion.setFromAxisAngle(_x.set(1, 0, 0), -bend)
   const arm = b.clone().applyQuaternion(fore.quaternion).add(a)

@@ -5,7 +5,20 @@
 // Chest, head and arms follow their keys with weight, each at its own pace, so that hands come late.
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import type { Side } from '../../src/characters/types'
-import { type Figure, makeFigure, placeArm, placeLeg, RAD, turned, wristOf } from './figure'
+import { clamp, mod, ramp } from '../../src/shared/maths'
+import { curve, type Key } from './courbe'
+import {
+  bulkHeight,
+  type Figure,
+  makeFigure,
+  moveOf,
+  placeArm,
+  placeLeg,
+  RAD,
+  turned,
+  wristOf,
+} from './figure'
+import { ankleHeight, type Foot, footfalls, type Step, shifted } from './pas'
 
 export const FPS = 30
 /** The channels are computed in steps of a quarter frame. */
@@ -13,6 +26,8 @@ const SUB = 4
 const SIDES: readonly Side[] = ['L', 'R']
 
 export type Triple = [number, number, number]
+/** Lean forward, turn left, tip right, twist left; of the body in space, not of the bone on its parent. */
+export type Turn = [lean: number, yaw: number, tip: number, twist?: number]
 /** Forward, outward, inward turn; elbow; palm turned back; wrist; fingers. */
 export type Arm = number[]
 /**
@@ -26,10 +41,11 @@ export type Leg = number[]
 export interface Pose {
   /** Hips, from their rest: left, up, forward. */
   pelvis?: Triple
-  /** Lean forward, turn left, tip right; of the body in space, not of the bone on its parent. */
-  hips?: Triple
-  chest?: Triple
-  head?: Triple
+  hips?: Turn
+  chest?: Turn
+  head?: Turn
+  /** How much the trunk lies on the ground, whatever the height of `pelvis`: 0 to 1. */
+  lies?: number
   armL?: Arm
   armR?: Arm
   /** How much a hand keeps to its hold, 0 to 1. */
@@ -45,32 +61,6 @@ export interface Pose {
   /** Knee turned outward. */
   kneeL?: number
   kneeR?: number
-}
-
-/** A foot on the ground. Frames may be fractions. */
-export interface Step {
-  side: Side
-  from: number
-  to: number
-  /** Left and forward of where the foot rests on a standing body, cm. */
-  at?: [x: number, z: number]
-  /** Toes turned to the left. */
-  yaw?: number
-  /** Height of what it stands on, cm. */
-  up?: [frame: number, height: number][]
-  /** Toes up as the heel lands, and frames until the sole is down. */
-  strike?: number
-  flat?: number
-  /** Frame at which the heel leaves the ground, and how far it is up as the toes leave. */
-  rise?: number
-  push?: number
-  /** Stands on the ball from the start, heel up by this much. */
-  tiptoe?: number
-  /** Or the foot's angle, toes down, at frames of its own. */
-  heel?: [frame: number, up: number][]
-  /** Way to the next step: height of the arc, cm, and angle of the foot half-way. */
-  lift?: number
-  swing?: number
 }
 
 export interface Movement {
@@ -91,6 +81,8 @@ export interface Movement {
   follow?: Partial<Record<'hips' | 'chest' | 'head' | 'arm', readonly [f: number, zeta: number, r: number]>>
   /** The second half of the loop mirrors the first. */
   mirror?: boolean
+  /** A hand that holds on to a part of the body: its holds are given on the standing figure, and go along. */
+  on?: Partial<Record<Side, string>>
 }
 
 export interface Frame {
@@ -110,13 +102,14 @@ export const CLIP_BONES = [
   ...SIDES.flatMap(s => [`thigh.${s}`, `shin.${s}`, `foot.${s}`]),
 ]
 
-const RELAXED_ARM = [2, 7, 6, 14, 24, 0, 14]
+export const HANG: Arm = [2, 6.5, 6, 16, 20, 0, 20]
 const DEFAULTS: Record<string, number[]> = {
   pelvis: [0, 0, 0],
-  hips: [0, 0, 0],
-  chest: [2, 0, 0],
-  head: [0, 0, 0],
-  arm: RELAXED_ARM,
+  hips: [0, 0, 0, 0],
+  chest: [2, 0, 0, 0],
+  head: [0, 0, 0, 0],
+  lies: [0],
+  arm: HANG,
   grip: [0],
   free: [0],
   leg: [0, 0, 0, 0, 0],
@@ -129,58 +122,14 @@ const FOLLOW = {
   head: [4.2, 0.85, 0.4],
   arm: [4.2, 0.62, 0.7],
 } as const
-
-type Curve = (frame: number) => number[]
+/** How a hand follows its forearm, and the degrees that a wrist gives. */
+const HAND = { follow: [4.5, 0.7, 0], most: 16 } as const
 
 const flatten = (v: unknown): number[] => {
   if (typeof v === 'number') return [v]
   if (Array.isArray(v)) return v
   const h = v as Hold
   return [...h.at, ...h.fingers, ...h.palm, ...(h.elbow ?? [0, -0.5, -1])]
-}
-
-/** A curve through keys that never swings past them, and comes to rest at each extreme. */
-export function curve(keys: [frame: number, v: number[]][], frames: number, loop: boolean): Curve {
-  const list = keys.slice().sort((a, b) => a[0] - b[0])
-  if (loop) {
-    const first = list.map(([f, v]): [number, number[]] => [f + frames, v])
-    const last = list.map(([f, v]): [number, number[]] => [f - frames, v])
-    list.unshift(...last)
-    list.push(...first)
-  }
-  const n = list.length
-  const size = list[0][1].length
-  const slopes = list.map((_, i) =>
-    Array.from({ length: size }, (_, c) => {
-      if (i === 0 || i === n - 1) return 0
-      const h0 = list[i][0] - list[i - 1][0]
-      const h1 = list[i + 1][0] - list[i][0]
-      const d0 = (list[i][1][c] - list[i - 1][1][c]) / h0
-      const d1 = (list[i + 1][1][c] - list[i][1][c]) / h1
-      if (d0 * d1 <= 0) return 0
-      const w0 = 2 * h1 + h0
-      const w1 = h1 + 2 * h0
-      return (w0 + w1) / (w0 / d0 + w1 / d1)
-    }),
-  )
-  return frame => {
-    const f = Math.min(Math.max(frame, list[0][0]), list[n - 1][0])
-    let i = 0
-    while (i < n - 2 && f > list[i + 1][0]) i++
-    if (n === 1) return list[0][1]
-    const h = list[i + 1][0] - list[i][0]
-    const s = (f - list[i][0]) / h
-    const s2 = s * s
-    const s3 = s2 * s
-    return Array.from(
-      { length: size },
-      (_, c) =>
-        list[i][1][c] * (2 * s3 - 3 * s2 + 1) +
-        slopes[i][c] * h * (s3 - 2 * s2 + s) +
-        list[i + 1][1][c] * (3 * s2 - 2 * s3) +
-        slopes[i + 1][c] * h * (s3 - s2),
-    )
-  }
 }
 
 /** Heights of a body thrown up between two frames, as keys of the pelvis; `x` and `z` go along. */
@@ -210,11 +159,12 @@ export function together(...lists: Record<number, Pose>[]): Record<number, Pose>
 
 /** The same pose seen in a mirror. */
 export function mirrored(pose: Pose): Pose {
-  const swap = (t?: Triple): Triple | undefined => t && [t[0], -t[1], -t[2]]
+  const swap = (t?: Turn) => t?.map((v = 0, i) => (i ? -v : v)) as Turn | undefined
   const flip = (t: Triple): Triple => [-t[0], t[1], t[2]]
   const hold = (h?: Hold): Hold | undefined =>
     h && { at: flip(h.at), fingers: flip(h.fingers), palm: flip(h.palm), elbow: h.elbow && flip(h.elbow) }
   const out: Pose = {
+    lies: pose.lies,
     pelvis: pose.pelvis && flip(pose.pelvis),
     hips: swap(pose.hips),
     chest: swap(pose.chest),
@@ -268,12 +218,10 @@ export function animate(given: Movement): Frame[] {
     })
     // A shorter list leaves the rest of the channel on its way between its other keys.
     const parts = base.map((rest, i) => {
-      const keys = poses
-        .filter(([, v]) => v[i] !== undefined)
-        .map(([f, v]): [number, number[]] => [f, [v[i]]])
-      return curve(keys.length ? keys : [[0, [rest]]], frames, loop)
+      const keys = poses.filter(([, v]) => v[i] !== undefined).map(([f, v]): Key => [f, v[i]])
+      return curve(keys.length ? keys : [[0, rest]], loop ? frames : 0)
     })
-    return Array.from({ length: dense }, (_, i) => parts.map(at => at(i / SUB)[0]))
+    return Array.from({ length: dense }, (_, i) => parts.map(at => at(i / SUB)))
   }
   const weighted = (values: number[][], kind: keyof typeof FOLLOW) =>
     follow(values, m.follow?.[kind] ?? FOLLOW[kind], loop)
@@ -290,7 +238,8 @@ export function animate(given: Movement): Frame[] {
   const knees = { L: channel('kneeL', 'knee'), R: channel('kneeR', 'knee') }
 
   const root = travelOf(m)
-  const feet = { L: footfalls(m, 'L', figure), R: footfalls(m, 'R', figure) }
+  const feet = { L: footfalls(figure, stepsOf(m, 'L')), R: footfalls(figure, stepsOf(m, 'R')) }
+  const drags = { L: dragOf(arms.L, loop), R: dragOf(arms.R, loop) }
 
   const rest = figure.rig.J.hips
   const place = (i: number, drop = 0): void => {
@@ -298,12 +247,21 @@ export function animate(given: Movement): Frame[] {
     const [x, y, z] = pelvis[i]
     const { bones } = figure
     bones.hips.position.set(rest.x + x / 100 + rx, rest.y + y / 100 - drop, rest.z + z / 100 + rz)
-    const h = turned(...(hips[i] as Triple), bones.hips.quaternion)
-    const c = turned(...(chest[i] as Triple))
-    const w = turned(...(head[i] as Triple))
+    const h = bones.hips.quaternion.copy(turned(...(hips[i] as Turn)))
+    const c = turned(...(chest[i] as Turn))
+    const w = turned(...(head[i] as Turn))
     bones.spine.quaternion.copy(h).invert().multiply(c)
     bones.head.quaternion.copy(c).invert().multiply(w)
   }
+
+  const lies = channel('lies', 'lies')
+  const above = lies.map(([share], i) => {
+    place(i)
+    return share && share * bulkHeight(figure)
+  })
+  blur(above, loop).forEach((by, i) => {
+    pelvis[i][1] -= 100 * by
+  })
 
   // Hips that would tear a bearing foot off the ground come down, gently.
   const drops = Array.from({ length: dense }, (_, i) => {
@@ -315,23 +273,25 @@ export function animate(given: Movement): Frame[] {
   const eased = soften(drops, loop)
 
   const foot = { at: new Vector3(), q: new Quaternion() }
-  const count = frames
-  return Array.from({ length: count }, (_, frame) => {
+  return Array.from({ length: frames }, (_, frame) => {
     const i = Math.min(frame * SUB, dense - 1)
     place(i, eased[i])
     const [rx, rz] = root(frame)
     for (const side of SIDES) {
-      const hold = holds[side][i].slice()
-      if (m.speed) hold[2] += 100 * rz
-      poseArm(figure, side, arms[side][i], grips[side][i][0], hold)
       const free = frees[side][i][0]
       const ground = feet[side](frame)
       freeLeg(figure, side, legs[side][i], foot)
       const knee = kneeFront(figure, side, knees[side][i][0], legs[side][i], ground.q, free)
       const at = ground.at.clone().lerp(foot.at, free)
       const q = ground.q.clone().slerp(foot.q, free)
-      if (!ground.bears || free > 0) clear(figure, at, q)
+      at.y = Math.max(at.y, ankleHeight(figure, q))
       placeLeg(figure, side, at, q, knee)
+    }
+    for (const side of SIDES) {
+      const on = m.on?.[side]
+      const carried = on ? moveOf(figure, on) : new Matrix4().setPosition(0, 0, m.speed ? rz : 0)
+      swingArm(figure, side, arms[side][i], drags[side][i])
+      holdWith(figure, side, grips[side][i][0], holds[side][i], carried)
     }
     if (m.away) figure.bones.hips.quaternion.premultiply(swivel(figure, m.away(frame), rx, rz))
     return read(figure, rx, rz)
@@ -360,15 +320,21 @@ function unfold(m: Movement): Movement {
   return { ...m, mirror: false, keys, steps }
 }
 
-const shifted = (s: Step, by: number, z: number): Step => ({
-  ...s,
-  from: s.from + by,
-  to: s.to + by,
-  rise: s.rise === undefined ? undefined : s.rise + by,
-  heel: s.heel?.map(([f, up]) => [f + by, up]),
-  up: s.up?.map(([f, height]) => [f + by, height]),
-  at: [s.at?.[0] ?? 0, (s.at?.[1] ?? 0) + z],
-})
+/** The steps of one foot; on a loop, those of the rounds before and after too. */
+function stepsOf(m: Movement, side: Side): Step[] {
+  const own = (m.steps ?? []).filter(s => s.side === side)
+  if (!own.length) own.push({ side, from: 0, to: m.frames })
+  const stride = ((m.speed ?? 0) * 100 * m.frames) / FPS
+  return m.loop ? [-1, 0, 1].flatMap(k => own.map(s => shifted(s, k * m.frames, k * stride))) : own
+}
+
+/** Degrees by which a loose hand stays behind its swinging forearm. */
+function dragOf(arm: number[][], loop: boolean): number[] {
+  const swing = arm.map(([forward, , , elbow]) => [forward + elbow])
+  return follow(swing, HAND.follow, loop).map(
+    ([late], i) => HAND.most * Math.tanh((swing[i][0] - late) / HAND.most),
+  )
+}
 
 function travelOf(m: Movement): (frame: number) => [number, number] {
   if (m.speed) {
@@ -377,16 +343,17 @@ function travelOf(m: Movement): (frame: number) => [number, number] {
   }
   const { travel } = m
   if (!travel) return () => [0, 0]
-  const keys = travel.map(([f, x, z]): [number, number[]] => [f, [x / 100, z / 100]])
-  const smooth = curve(keys, m.frames, false)
-  return f => {
-    if (!m.even) return smooth(f) as [number, number]
-    let i = 0
-    while (i < keys.length - 2 && f > keys[i + 1][0]) i++
-    const [[f0, a], [f1, b]] = [keys[i], keys[i + 1]]
-    const s = (f - f0) / (f1 - f0)
-    return [a[0] + (b[0] - a[0]) * s, a[1] + (b[1] - a[1]) * s]
-  }
+  const [x, z] = [1, 2].map(axis => {
+    const keys = travel.map((key): Key => [key[0], key[axis] / 100])
+    if (!m.even) return curve(keys)
+    return (f: number) => {
+      let i = 0
+      while (i < keys.length - 2 && f > keys[i + 1][0]) i++
+      const [[f0, a], [f1, b]] = [keys[i], keys[i + 1]]
+      return a + ((b - a) * (f - f0)) / (f1 - f0)
+    }
+  })
+  return f => [x(f), z(f)]
 }
 
 /** A mass on a spring that follows its keys: it starts late, and carries on a little. */
@@ -417,38 +384,33 @@ function follow(keys: number[][], [f, zeta, r]: readonly number[], loop: boolean
 
 /** Widens and rounds peaks, so that a correction comes and goes without a jerk. */
 function soften(values: number[], loop: boolean): number[] {
-  if (!values.some(v => v > 0)) return values
+  return blur(
+    values.map((_, i) => Math.max(...around(values, i, 2 * SUB, loop))),
+    loop,
+  )
+}
+
+/** Rounds corners over two frames to either side. */
+function blur(values: number[], loop: boolean): number[] {
+  const mean = (list: number[]) =>
+    list.map((_, i) => around(list, i, SUB, loop).reduce((sum, v) => sum + v) / (2 * SUB + 1))
+  return mean(mean(values))
+}
+
+function around(values: number[], i: number, reach: number, loop: boolean): number[] {
   const n = values.length
-  const at = (list: number[], i: number) => list[loop ? (i + 8 * n) % n : Math.min(n - 1, Math.max(0, i))]
-  const reach = 2 * SUB
-  let out = values.map((_, i) => {
-    let most = 0
-    for (let k = -reach; k <= reach; k++) most = Math.max(most, at(values, i + k))
-    return most
+  return Array.from({ length: 2 * reach + 1 }, (_, k) => {
+    const at = i + k - reach
+    return values[loop ? mod(at, n) : clamp(at, 0, n - 1)]
   })
-  for (let pass = 0; pass < 2; pass++) {
-    const from = out
-    out = from.map((_, i) => {
-      let sum = 0
-      for (let k = -reach / 2; k <= reach / 2; k++) sum += at(from, i + k)
-      return sum / (reach + 1)
-    })
-  }
-  return out
 }
 
 const _v = new Vector3()
 const _w = new Vector3()
 const _q = new Quaternion()
 
-interface Ground {
-  at: Vector3
-  q: Quaternion
-  bears: boolean
-}
-
 /** How far a hip joint is above what the leg on this foot allows. */
-function tooHigh(figure: Figure, side: Side, ground: Ground, free: number): number {
+function tooHigh(figure: Figure, side: Side, ground: Foot, free: number): number {
   if (free > 0.5) return 0
   const { hips } = figure.bones
   const thigh = figure.bones[`thigh.${side}`]
@@ -460,114 +422,8 @@ function tooHigh(figure: Figure, side: Side, ground: Ground, free: number): numb
   return Math.max(0, _v.y - high) * (1 - free)
 }
 
-/** Where a foot of this side stands or flies at a frame, on its way over the ground. */
-function footfalls(m: Movement, side: Side, figure: Figure): (frame: number) => Ground {
-  const own = (m.steps ?? []).filter(s => s.side === side)
-  if (!own.length) own.push({ side, from: 0, to: m.frames })
-  const stride = ((m.speed ?? 0) * 100 * m.frames) / FPS
-  const steps = (
-    m.loop ? [-1, 0, 1].flatMap(k => own.map(s => shifted(s, k * m.frames, k * stride))) : own
-  ).sort((a, b) => a.from - b.from)
-  const rest = figure.rig.J[`ankle_${side}`]
-
-  const pitchOf = (s: Step, f: number): number => {
-    if (s.heel)
-      return curve(
-        s.heel.map(([at, up]): [number, number[]] => [at, [up]]),
-        m.frames,
-        false,
-      )(f)[0]
-    const tip = s.tiptoe ?? 0
-    const flat = s.flat ?? 3
-    const rise = s.rise ?? s.to
-    let pitch = tip
-    if (s.strike && f < s.from + flat) pitch = -s.strike * (1 - (f - s.from) / flat) ** 1.6
-    if (s.push && f > rise) {
-      const x = (f - rise) / (s.to - rise)
-      pitch += (s.push - tip) * x * x * (2 - x)
-    }
-    return pitch
-  }
-  const heightOf = (s: Step, f: number): number =>
-    s.up
-      ? curve(
-          s.up.map(([at, up]): [number, number[]] => [at, [up]]),
-          m.frames,
-          false,
-        )(f)[0] / 100
-      : 0
-  const stand = (s: Step, f: number): Ground => {
-    const pitch = pitchOf(s, Math.min(Math.max(f, s.from), s.to))
-    const yaw = s.yaw ?? 0
-    const at = new Vector3(rest.x + (s.at?.[0] ?? 0) / 100, rest.y, rest.z + (s.at?.[1] ?? 0) / 100)
-    at.y += heightOf(s, Math.min(Math.max(f, s.from), s.to))
-    const q = turned(pitch, yaw, 0)
-    const pivot = pitch > 0 ? figure.ball : figure.heel
-    at.add(_w.copy(pivot).applyQuaternion(turned(0, yaw, 0, _q)))
-    at.sub(_w.copy(pivot).applyQuaternion(q))
-    return { at, q, bears: true }
-  }
-  const fly = (a: Step, b: Step, f: number): Ground => {
-    const T = b.from - a.to
-    const s = (f - a.to) / T
-    const e = 0.25
-    const p0 = stand(a, a.to).at
-    const p1 = stand(b, b.from).at
-    const v0 = p0
-      .clone()
-      .sub(stand(a, a.to - e).at)
-      .multiplyScalar(T / e)
-    const v1 = stand(b, b.from + e)
-      .at.sub(p1)
-      .multiplyScalar(T / e)
-    const way = p1.distanceTo(p0)
-    v0.clampLength(0, 1.5 * way + 0.05)
-    v1.clampLength(0, way + 0.05)
-    const s2 = s * s
-    const s3 = s2 * s
-    const at = p0.multiplyScalar(2 * s3 - 3 * s2 + 1)
-    at.addScaledVector(v0, s3 - 2 * s2 + s)
-      .addScaledVector(p1, 3 * s2 - 2 * s3)
-      .addScaledVector(v1, s3 - s2)
-    // Highest a little before half-way: the heel comes up first.
-    const e2 = s ** 0.8
-    at.y += ((a.lift ?? 3) / 100) * 16 * e2 ** 2 * (1 - e2) ** 2
-    const out = pitchOf(a, a.to)
-    const into = pitchOf(b, b.from)
-    const half = a.swing ?? out * 0.25 + 6
-    const pitch = curve(
-      [
-        [-0.15, [out * 0.85]],
-        [0.06, [out]],
-        [0.55, [half]],
-        [0.88, [into]],
-        [1.1, [into]],
-      ],
-      1,
-      false,
-    )(s)[0]
-    const turn = s2 * (3 - 2 * s)
-    const yaw = (a.yaw ?? 0) + ((b.yaw ?? 0) - (a.yaw ?? 0)) * turn
-    return { at, q: turned(pitch, yaw, 0), bears: false }
-  }
-  return f => {
-    const now = steps.find(s => f >= s.from - 1e-6 && f <= s.to + 1e-6)
-    if (now) return stand(now, f)
-    const next = steps.findIndex(s => s.from > f)
-    if (next === 0) return { ...stand(steps[0], f), bears: false }
-    if (next < 0) return { ...stand(steps[steps.length - 1], f), bears: false }
-    return fly(steps[next - 1], steps[next], f)
-  }
-}
-
-/** Lifts a foot in the air that would go into the ground. */
-function clear(figure: Figure, at: Vector3, q: Quaternion): void {
-  const low = Math.min(_w.copy(figure.heel).applyQuaternion(q).y, _w.copy(figure.ball).applyQuaternion(q).y)
-  at.y = Math.max(at.y, -low)
-}
-
 /** A leg that hangs from the hips by its own angles. */
-function freeLeg(figure: Figure, side: Side, leg: number[], out: { at: Vector3; q: Quaternion }): void {
+function freeLeg(figure: Figure, side: Side, leg: number[], out: Foot): void {
   const [forward, outward, turn, knee, toes] = leg
   const s = side === 'L' ? 1 : -1
   const { hips } = figure.bones
@@ -610,8 +466,8 @@ function kneeFront(
   return bears.lerp(own, free).normalize()
 }
 
-/** An arm from its angles, drawn to its hold as far as it grips. */
-function poseArm(figure: Figure, side: Side, arm: number[], grip: number, hold: number[]): void {
+/** An arm from its angles. */
+function swingArm(figure: Figure, side: Side, arm: number[], drag: number): void {
   const s = side === 'L' ? 1 : -1
   const [forward, outward, inward, elbow, palm, wrist, fingers] = arm
   const { bones } = figure
@@ -621,30 +477,40 @@ function poseArm(figure: Figure, side: Side, arm: number[], grip: number, hold: 
   upper.copy(hipTurn(s, forward, outward, -inward))
   fore.setFromAxisAngle(_w.set(1, 0, 0), -elbow * RAD)
   fore.multiply(_q.setFromAxisAngle(_w.set(0, 1, 0), -s * 0.6 * palm * RAD))
-  hand.setFromAxisAngle(_w.set(0, 1, 0), -s * 0.4 * palm * RAD)
+  // The hand drags in the plane of the swing, however the palm is turned.
+  _w.set(1, 0, 0).applyAxisAngle(_v.set(0, 1, 0), s * 0.6 * palm * RAD)
+  hand.setFromAxisAngle(_w, drag * RAD)
+  hand.multiply(_q.setFromAxisAngle(_w.set(0, 1, 0), -s * 0.4 * palm * RAD))
   hand.multiply(_q.setFromAxisAngle(_w.set(0, 0, 1), -s * wrist * RAD))
   bones[`fingers.${side}`].quaternion.setFromAxisAngle(_w.set(0, 0, 1), -s * fingers * RAD)
-  if (grip <= 0) return
-
-  const free = [upper.clone(), fore.clone(), hand.clone()]
-  const from = wristOf(figure, side, new Vector3())
-  const target = new Vector3(hold[0], hold[1], hold[2]).divideScalar(100)
-  const to = new Vector3(hold[3], hold[4], hold[5]).normalize()
-  const face = new Vector3(hold[6], hold[7], hold[8])
-  // Fingers hang along −y; the palm faces the body: −x on the left, +x on the right.
-  const q = palmFrame(to, face, s)
-  const chest = bones.hips.quaternion.clone().multiply(bones.spine.quaternion)
-  const held = chest.multiply(free[0]).multiply(free[1]).multiply(free[2])
-  const elbowTo = new Vector3(hold[9], hold[10], hold[11])
-  placeArm(figure, side, from.lerp(target, grip), held.slerp(q, grip), elbowTo)
-  if (grip < 1) {
-    const g = Math.min(1, grip * 1.6)
-    upper.copy(free[0].slerp(upper, g))
-    fore.copy(free[1].slerp(fore, g))
-    hand.copy(free[2].slerp(hand, g))
-  }
 }
 
+/** Draws an arm to its hold as far as it grips; `carried` is where the hold has been taken meanwhile. */
+function holdWith(figure: Figure, side: Side, grip: number, hold: number[], carried: Matrix4): void {
+  if (grip <= 0) return
+  const { bones } = figure
+  const arm = ['upperarm', 'forearm', 'hand'].map(name => bones[`${name}.${side}`].quaternion)
+  const free = arm.map(q => q.clone())
+  const target = new Vector3().fromArray(hold).divideScalar(100).applyMatrix4(carried)
+  const [fingers, palm, elbow] = [3, 6, 9].map(o =>
+    new Vector3().fromArray(hold, o).transformDirection(carried),
+  )
+  const upper = bones.hips.quaternion.clone().multiply(bones.spine.quaternion).multiply(free[0])
+  const loose = upper.clone().multiply(free[1]).multiply(free[2])
+  placeArm(
+    figure,
+    side,
+    wristOf(figure, side, new Vector3()).lerp(target, grip),
+    loose.slerp(palmFrame(fingers, palm, side === 'L' ? 1 : -1), grip),
+    new Vector3(0, 0, -1).applyQuaternion(upper).lerp(elbow, grip),
+  )
+  const taken = ramp(grip * 1.6)
+  arm.forEach((q, i) => {
+    q.copy(free[i].slerp(q, taken))
+  })
+}
+
+/** Fingers hang along −y; the palm faces the body: −x on the left, +x on the right. */
 function palmFrame(fingers: Vector3, palm: Vector3, s: number): Quaternion {
   const y = fingers.clone().negate()
   const x = palm.clone().multiplyScalar(-s)

@@ -1,6 +1,6 @@
 // People who talk, greet and shout: the hands say it before the arm has got there, the head stresses it.
-import type { Movement } from './mouvement'
-import { HANG, NEUTRAL, stand } from './poses'
+import { HANG, type Movement } from './mouvement'
+import { NEUTRAL, ON_CHEST, stand } from './poses'
 
 /** Small beats of the hands come through. */
 const LIVELY = { arm: [6.5, 0.6, 0.9] } as const
@@ -47,13 +47,14 @@ export const talk: Movement = {
 /** One thumb in the belt; the other hand shows where it happened. */
 export const talk_2: Movement = {
   frames: 121,
+  on: { R: 'hips' },
   follow: LIVELY,
   steps: stand(121),
   keys: {
     0: NEUTRAL,
     8: {
       armR: [-4, 16, 8, 46, 30, 0, 30],
-      holdR: { at: [-20, 101, 8], fingers: [0.55, -1, 0.1], palm: [1, 0.4, -0.2], elbow: [-1, 0, -0.6] },
+      holdR: { at: [-27, 110, 9], fingers: [0.35, -1, 0.5], palm: [1, 0.1, -0.5], elbow: [-1, 0, -0.8] },
     },
     16: { gripR: 1, pelvis: [-3, -0.8, 0], hips: [0, -3, -2.4], armL: [14, 9, 10, 66, 6, 0, 20] },
     24: { armL: [34, 34, -12, 58, 4, -6, 16], head: [0, 20, 0], chest: [2, 9, 0] },
@@ -77,6 +78,7 @@ export const talk_2: Movement = {
 /** Both hands at once, a hand to the chest, the weight on one hip. */
 export const talk_f: Movement = {
   frames: 127,
+  on: { R: 'spine' },
   follow: LIVELY,
   steps: stand(127),
   keys: {
@@ -102,7 +104,7 @@ export const talk_f: Movement = {
     },
     38: { armL: [12, 6, 16, 84, -4, 0, 14], armR: [20, 6, 20, 96, 0, 0, 14], head: [1, 5, -3] },
     40: {
-      holdR: { at: [-1, 134, 19], fingers: [0.85, 0.35, 0.1], palm: [0, 0, -1], elbow: [-1, -0.5, 0.1] },
+      holdR: ON_CHEST,
       gripR: 0,
     },
     48: { gripR: 1, armL: [8, 6, 14, 66, 20, 0, 18], chest: [-1, 3, -1], head: [5, 7, -5] },
@@ -144,24 +146,24 @@ export const wave: Movement = {
     8: { head: [-3, 0, 0], chest: [-1, 0, 0] },
     12: { armR: [30, 20, 0, 70, 10, 0, 16], pelvis: [1.5, -0.3, 0] },
     22: {
-      armR: [36, 102, -82, 62, 20, 0, 4],
+      armR: [30, 70, -74, 100, 20, 0, 4],
       chest: [-2, -6, -3],
       head: [-4, 0, 3],
       pelvis: [2.6, 0.6, 0],
       hips: [0, -2, 2],
     },
-    30: { armR: [34, 108, -84, 38, 20, -12, 2], head: [-3, 0, 2] },
-    38: { armR: [36, 100, -82, 82, 20, 12, 4], chest: [-1.5, -6, -2] },
-    46: { armR: [34, 108, -84, 36, 20, -14, 2], head: [-4, 1, 4] },
-    54: { armR: [36, 100, -82, 80, 20, 12, 4], armL: [2, 9, 6, 18] },
-    62: { armR: [34, 107, -84, 40, 20, -12, 2], head: [-2, 0, 2] },
-    70: { armR: [36, 99, -82, 76, 20, 10, 4], chest: [-1, -5, -2] },
-    79: { armR: [34, 104, -82, 46, 20, -10, 3], pelvis: [2.2, 0.3, 0] },
-    88: { armR: [38, 96, -80, 72, 20, 8, 5], head: [-3, -1, 3] },
-    98: { armR: [40, 92, -76, 60, 20, 0, 6] },
-    112: { armR: [30, 78, -64, 84, 14, -6, 12], head: [1, 0, 1], chest: [0, -4, -1] },
-    124: { armR: [26, 60, -46, 92, 10, 0, 14], head: [4, 0, 0] },
-    140: { armR: [14, 20, -4, 50, 20, 4, 16], pelvis: [1, 0, 0], hips: [0, -1, 1] },
+    30: { armR: [28, 78, -78, 76, 20, -12, 2], head: [-3, 0, 2] },
+    38: { armR: [30, 70, -74, 120, 20, 12, 4], chest: [-1.5, -6, -2] },
+    46: { armR: [28, 78, -78, 74, 20, -14, 2], head: [-4, 1, 4] },
+    54: { armR: [30, 70, -74, 118, 20, 12, 4], armL: [2, 9, 6, 18] },
+    62: { armR: [28, 77, -78, 78, 20, -12, 2], head: [-2, 0, 2] },
+    70: { armR: [30, 69, -74, 116, 20, 10, 4], chest: [-1, -5, -2] },
+    79: { armR: [28, 74, -76, 84, 20, -10, 3], pelvis: [2.2, 0.3, 0] },
+    88: { armR: [32, 66, -72, 112, 20, 8, 5], head: [-3, -1, 3] },
+    98: { armR: [34, 64, -68, 100, 20, 0, 6] },
+    112: { armR: [32, 54, -56, 108, 14, -6, 12], head: [1, 0, 1], chest: [0, -4, -1] },
+    124: { armR: [28, 40, -36, 104, 10, 0, 14], head: [4, 0, 0] },
+    140: { armR: [12, 14, -2, 50, 20, 4, 16], pelvis: [1, 0, 0], hips: [0, -1, 1] },
     154: { ...NEUTRAL, head: [2, 0, 0], armR: [-2, 8, 6, 12, 24, 0, 14] },
     168: NEUTRAL,
     177: NEUTRAL,
@@ -171,6 +173,7 @@ export const wave: Movement = {
 /** From the belly, through both hands. */
 export const yell: Movement = {
   frames: 97,
+  on: { L: 'head', R: 'head' },
   steps: [
     { side: 'L', from: 0, to: 10, rise: 6, push: 18, lift: 5 },
     { side: 'L', from: 17, to: 76, at: [2, 24], yaw: 8, strike: 12, flat: 3, rise: 72, push: 14, lift: 4 },
@@ -187,23 +190,25 @@ export const yell: Movement = {
       armR: [-10, 14, 6, 40, 10, 0, 30],
     },
     15: { armL: [60, 30, 20, 118, -10, 0, 10], armR: [60, 30, 20, 118, -10, 0, 10] },
-    18: { holdL: { at: [9, 144, 33], fingers: [-0.1, 1, 0.1], palm: [-1, 0, -0.5], elbow: [0.55, -1, 0.1] } },
+    18: {
+      holdL: { at: [13, 146, 23], fingers: [-0.3, 1, -0.1], palm: [-1, 0, -0.5], elbow: [0.8, -1, 0.2] },
+    },
     19: {
-      holdR: { at: [-9, 144, 33], fingers: [0.1, 1, 0.1], palm: [1, 0, -0.5], elbow: [-0.55, -1, 0.1] },
+      holdR: { at: [-13, 146, 23], fingers: [0.3, 1, -0.1], palm: [1, 0, -0.5], elbow: [-0.8, -1, 0.2] },
       gripL: 0.7,
       gripR: 0.7,
-      pelvis: [1, -7, 12],
+      pelvis: [1, -4, 10],
       hips: [8, 0, 0],
       chest: [14, 0, 0],
       head: [-6, 0, 0],
     },
     22: { gripL: 1, gripR: 1 },
-    27: { chest: [19, 0, 0], head: [-13, 0, 0], pelvis: [1, -9, 13] },
-    36: { chest: [13, 0, 0], head: [-3, 0, 0], pelvis: [1, -7, 11] },
-    44: { chest: [6, 1, 0], head: [-6, 2, 0], pelvis: [0, -5, 8] },
-    52: { chest: [20, 0, 0], head: [-14, 0, 0], pelvis: [1, -9.5, 14] },
+    27: { chest: [19, 0, 0], head: [-13, 0, 0], pelvis: [1, -5.5, 12] },
+    36: { chest: [13, 0, 0], head: [-3, 0, 0], pelvis: [1, -4, 10] },
+    44: { chest: [6, 1, 0], head: [-6, 2, 0], pelvis: [0, -3, 7] },
+    52: { chest: [20, 0, 0], head: [-14, 0, 0], pelvis: [1, -6, 13] },
     66: { chest: [15, 0, 0], head: [-6, 0, 0], gripL: 1, gripR: 1 },
-    72: {
+    75: {
       gripL: 0,
       gripR: 0,
       armL: [34, 18, 10, 70, 10, 0, 16],
@@ -229,17 +234,17 @@ export const angry: Movement = {
       armR: [24, 10, 14, 34, 30, 0, 84],
       chest: [17, 9, 0],
       head: [3, 2, 0],
-      pelvis: [1.5, -6, 3],
+      pelvis: [1.5, -3.5, 3],
       hips: [6, 4, 0],
       armL: [-8, 16, 8, 42, 20, 0, 76],
     },
-    24: { armR: [22, 12, 14, 42, 30, 0, 84], chest: [12, 7, 0], pelvis: [1.5, -3.5, 2] },
+    24: { armR: [22, 12, 14, 42, 30, 0, 84], chest: [12, 7, 0], pelvis: [1.5, -2, 2] },
     32: { armR: [66, 24, 6, 108, 20, 0, 80], chest: [0, -8, 0], head: [-2, 0, 0], pelvis: [0, -1, 0] },
     38: {
       armR: [26, 12, 12, 36, 30, 0, 86],
       chest: [18, 8, 0],
       head: [4, 2, 0],
-      pelvis: [2, -7, 4],
+      pelvis: [2, -4, 4],
       hips: [7, 4, 0],
     },
     50: { armR: [12, 12, 10, 46, 24, 0, 60], chest: [8, 12, 0], head: [9, 22, 0], pelvis: [2.5, -2, 0] },

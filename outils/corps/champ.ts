@@ -56,7 +56,7 @@ function inverse(rot: P3): number[] {
 }
 
 /** A sausage from `a` to `b` whose radius runs from `ra` to `rb`. */
-export function boudin(a: P3, b: P3, ra: number, rb = ra): Champ {
+function boudin(a: P3, b: P3, ra: number, rb = ra): Champ {
   const [ax, ay, az] = a
   const [bx, by, bz] = [b[0] - ax, b[1] - ay, b[2] - az]
   const n = 1 / (bx * bx + by * by + bz * bz)
@@ -159,37 +159,19 @@ export function dansBoite(champ: Champ, min: P3, max: P3): Champ {
   }
 }
 
-type Geste = { champ: Champ; k: number; signe: 1 | -1 }
-
-/** A lump that is built up and carved in the order in which one says so. */
+/** A lump that is built up in the order in which one says so. */
 export class Argile {
-  private gestes: Geste[] = []
+  private gestes: { champ: Champ; k: number }[] = []
 
   /** Adds clay, melting over a width of `k`. */
   plus(k: number, ...champs: Champ[]): this {
-    for (const champ of champs) this.gestes.push({ champ, k, signe: 1 })
+    for (const champ of champs) this.gestes.push({ champ, k })
     return this
   }
 
-  /** Takes clay away, with a lip of width `k`. */
-  moins(k: number, ...champs: Champ[]): this {
-    for (const champ of champs) this.gestes.push({ champ, k, signe: -1 })
-    return this
-  }
-
-  /** The lump as one field; with `miroir` what was said of the left holds for the right too. */
-  fondre(miroir = false): Champ {
-    const g = this.gestes
-    return (x0, y, z) => {
-      const x = miroir ? Math.abs(x0) : x0
-      let d = 1e3
-      for (let i = 0; i < g.length; i++) {
-        const { champ, k, signe } = g[i]
-        const v = champ(x, y, z)
-        d = signe > 0 ? fonte(d, v, k) : -fonte(-d, v, k)
-      }
-      return d
-    }
+  /** The lump as one field. */
+  fondre(): Champ {
+    return (x, y, z) => this.gestes.reduce((d, { champ, k }) => fonte(d, champ(x, y, z), k), 1e3)
   }
 }
 

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
-import { BODY_TEMPLATES, HAND_IMAGE, PART_MESHES } from '../../src/characters/data'
+import { BODY_TEMPLATES, HAND_IMAGE, PART_MESHES, PART_SEAMS } from '../../src/characters/data'
 import { gabarits } from './gabarits'
-import { maillages } from './maillages'
+import { coutures, maillages } from './maillages'
 import { imageMain } from './main'
 
 const g = gabarits()
@@ -10,6 +10,7 @@ describe('the data of the bodies', () => {
   it('is what the clay makes', () => {
     expect(BODY_TEMPLATES).toEqual(g)
     expect(PART_MESHES).toEqual(maillages(g.raw))
+    expect(PART_SEAMS).toEqual(coutures(g.raw))
     expect(HAND_IMAGE).toEqual(imageMain(g.raw))
   })
 
@@ -31,26 +32,27 @@ describe('the low-poly skins', () => {
   it.each(Object.entries(PART_MESHES))(
     '%s: every edge is shared, but for rims that a neighbour hides',
     (name, mesh) => {
-      const { v, g: groups, tri } = mesh
+      const { v, tri } = mesh
+      // Lids and creases have vertices of their own at the same corners.
+      const corner = (i: number) => [0, 1, 2].map(k => v[3 * i + k]).join(' ')
       const edges = new Map<string, number>()
       for (let i = 0; i < tri.length; i += 3) {
-        const [a, b, c] = [0, 1, 2].map(j => groups[tri[i + j]])
+        const [a, b, c] = [0, 1, 2].map(j => corner(tri[i + j]))
         expect(new Set([a, b, c]).size, 'a triangle without an area').toBe(3)
-        for (const [p, q] of [
-          [a, b],
-          [b, c],
-          [c, a],
-        ]) {
+        for (let j = 0; j < 3; j++) {
+          const [p, q] = [corner(tri[i + j]), corner(tri[i + ((j + 1) % 3)])]
           // Neighbours run along a common edge in opposite directions: all face the same side.
           expect(edges.has(`${p},${q}`), `${name}: turned over at ${p},${q}`).toBe(false)
-          edges.set(`${p},${q}`, tri[i])
+          edges.set(`${p},${q}`, tri[i + j])
         }
       }
       const open = [...edges].filter(([e]) => !edges.has(e.split(',').reverse().join(',')))
       for (const [, vertex] of open) {
         const [t, theta] = [v[vertex * 3], Math.abs(v[vertex * 3 + 1])]
-        const ear = name === 'head' && theta > 1.4 && theta < 2.2 && t > 0.25
-        expect(t < 0.36 || t > 0.6 || ear, `a hole at ${t}, ${theta}`).toBe(true)
+        const ear = name === 'head' && theta > 1.3 && theta < 2.2 && t > 0.25 && t < 0.5
+        const thumb = name.startsWith('hand') && t < 0.3
+        // The hips' rim lies in the trunk, and the game closes the thighs'.
+        expect(t < -0.1 || ear || thumb, `a hole at ${t}, ${theta}`).toBe(true)
       }
     },
   )

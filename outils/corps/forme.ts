@@ -37,9 +37,8 @@ export function coordonnees(
   return [arrondi(stocker(kind, t, a)), arrondi(a), arrondi(Math.max(0, k))]
 }
 
-/** The game draws in the torso's collar and the pelvis's leg openings: stored positions allow for it. */
+/** The game draws in the pelvis's leg openings: stored positions allow for it. */
 function stocker(kind: PartKind, t: number, a: number): number {
-  if (kind === 'torso' && t > 1.0001) return 1.04 + (t - 1) / 0.2
   if (kind === 'pelvis' && t > 0.52 && Math.abs(a) > 0.45 && Math.abs(a) < 2) return 0.52 + (t - 0.52) / 0.45
   return t
 }

@@ -3,7 +3,7 @@
 import { writeFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { gabarits } from './gabarits'
-import { maillages } from './maillages'
+import { coutures, maillages } from './maillages'
 import { imageMain } from './main'
 import { reliefs } from './reliefs'
 
@@ -12,7 +12,7 @@ const DOSSIER = fileURLToPath(new URL('../../src/characters/data/', import.meta.
 /** One line for each list of numbers, so that a change shows where it is. */
 function texte(v: unknown, marge = ''): string {
   if (Array.isArray(v)) {
-    if (v.every(x => typeof x !== 'object')) return `[${v.join(', ')}]`
+    if (v.flat().every(x => typeof x !== 'object')) return JSON.stringify(v).replaceAll(',', ', ')
     return `[\n${v.map(x => `${marge}  ${texte(x, `${marge}  `)},\n`).join('')}${marge}]`
   }
   if (typeof v === 'object' && v) {
@@ -57,6 +57,14 @@ ecrire(
   'PART_MESHES',
   'Record<SegmentName, PartMesh>',
   maillages(g.raw),
+)
+ecrire(
+  'part-seams.ts',
+  'The corners that the meshes of neighbouring body parts have in common.',
+  "import type { PartSeam } from './forms'\n",
+  'PART_SEAMS',
+  'PartSeam[]',
+  coutures(g.raw),
 )
 ecrire(
   'hand-image.ts',

@@ -1,36 +1,40 @@
-// The skin of the game's people: a few well-placed points on each body part, joined by triangles whose edges run
-// along the clay's ridges and hollows.
+// The skin of the game's people: rows of corners stretched over the man's clay, and his carved head and feet.
+import type { PartSeam } from '../../src/characters/data/forms'
 import type { MeasuredTemplate, PartKind, PartMesh, SegmentName } from '../../src/characters/types'
-import { type Champ, type P3, portee } from './champ'
+import { type Cage, doubler, type Tri } from './cage'
+import { type P3, portee } from './champ'
 import { coordonnees } from './forme'
 import { mains } from './main'
-import { anneauA, centre, direction, marcher, matiere, type Repere, repere, situer } from './repere'
-import { type Corps, sculpter } from './sculpture'
-import { AINE, type Bout, COL, FACETTES_OREILLE, LAST, SEMIS, type Semis } from './semis'
+import { anneauA, centre, direction, marcher, matiere, PORTEES, repere, SYMETRIQUES, situer } from './repere'
+import { sculpter } from './sculpture'
+import { type Bout, COUTURES, type Graine, SEMIS, type Semis } from './semis'
 
-type Tri = [number, number, number]
-
-interface Peau {
-  points: P3[]
-  /** Corner group of each point: points of one group share a normal. */
-  groupes: number[]
-  tris: Tri[]
+/** The rings on the way to an end's point: their width, and how far towards the point they lie. */
+const ANNEAUX: Record<Bout['forme'], [largeur: number, avance: number][]> = {
+  pointe: [],
+  couvercle: [],
+  boule: [
+    [0.87, 0.42],
+    [0.54, 0.84],
+  ],
+  col: [[0.3, 1]],
 }
 
-const SUITE = { upperarm: 'forearm', thigh: 'shin' } as const
+/** In a row, in place of a corner. */
+const TROU = -1
 
 export function maillages(raw: MeasuredTemplate): Record<SegmentName, PartMesh> {
   const corps = sculpter('male')
+  const { tete, oreilles, pied } = corps.cages
   const sortie = {} as Record<SegmentName, PartMesh>
   for (const kind of ['head', 'torso', 'pelvis', 'upperarm', 'forearm', 'thigh', 'shin', 'foot'] as const) {
-    const peau = kind === 'foot' ? chausser() : tendre(raw, kind, corps)
-    const rep = repere(corps, kind)
-    const c = milieux(raw, kind, corps.cm)
-    const v = peau.points.flatMap(p => coordonnees(raw, kind, corps.cm, ...situer(rep, p, c)))
+    const { points, tris } =
+      kind === 'head' ? reunir(tete, oreilles) : kind === 'foot' ? pied : tendre(raw, kind)
+    const v = points.flatMap(p => coordonnees(raw, kind, corps.cm, ...partie(raw, kind).situer(p)))
     const maille = (miroir: boolean): PartMesh => ({
       v: [...v],
-      g: [...peau.groupes],
-      tri: peau.tris.flatMap(([a, b, d]) => (miroir ? [a, d, b] : [a, b, d])),
+      g: points.map((_, i) => i),
+      tri: tris.flatMap(([a, b, c]) => (miroir ? [a, c, b] : [a, b, c])),
     })
     if (kind === 'head' || kind === 'torso' || kind === 'pelvis') sortie[kind] = maille(false)
     else {
@@ -38,282 +42,124 @@ export function maillages(raw: MeasuredTemplate): Record<SegmentName, PartMesh> 
       sortie[`${kind}_R`] = maille(true)
     }
   }
-  Object.assign(sortie, mains(raw))
-  return sortie
+  return Object.assign(sortie, mains(raw))
 }
 
-const milieux = (raw: MeasuredTemplate, kind: PartKind, cm: number) => (t: number) =>
-  Array.from(anneauA(raw.parts[kind], t).c, v => v * cm)
-
-function marcherSur(
-  champ: Champ,
-  r: Repere,
-  c: (t: number) => ArrayLike<number>,
-  a: number,
-  t: number,
-  dehors = 0,
-  max = 14,
-): P3 {
-  const o = centre(r, t, c(t))
-  const d = direction(r, a)
-  return marcher(o, d, portee(champ, o, d, max) + dehors)
+export function coutures(raw: MeasuredTemplate): PartSeam[] {
+  return (['L', 'R'] as const).flatMap(cote =>
+    COUTURES.map(({ haut, bas, souple }): PartSeam => {
+      const [dessus, dessous] = [tendre(raw, haut), tendre(raw, bas)]
+      const tronc = haut === 'torso' || haut === 'pelvis'
+      // A right limb has the left one's vertices; a trunk has others on its right.
+      const surLeHaut = ([x, y, z]: P3) => rangsDe(dessus, [tronc && cote === 'R' ? -x : x, y, z])
+      const stitches = dessous.points.flatMap((p, i): PartSeam['stitches'] => {
+        const [en, ici] = [surLeHaut(p), rangsDe(dessous, p)]
+        return en.length && ici[0] === i ? [[en, ici]] : []
+      })
+      const seam: PartSeam = { upper: tronc ? haut : `${haut}_${cote}`, lower: `${bas}_${cote}`, stitches }
+      if (!souple) return seam
+      // A lid's point goes with its rim.
+      const pointes = ({ debut, fins = [] }: Semis) =>
+        [debut, ...fins].flatMap(bout => (typeof bout?.pointe === 'object' ? [bout.pointe] : []))
+      seam.soft = [dessus.points.map(() => 0), dessous.points.map(() => 0)]
+      const [enHaut, enBas] = seam.soft
+      for (const i of [...stitches.flatMap(([en]) => en), ...pointes(SEMIS[haut]).flatMap(surLeHaut)])
+        enHaut[i] = 0.5
+      souple.forEach((part, n) => {
+        const rang = SEMIS[bas].rangs[n].map(graine => poser(raw, bas, graine))
+        for (const p of n === 0 ? [...rang, ...pointes(SEMIS[bas])] : rang) {
+          for (const i of rangsDe(dessous, p)) enBas[i] = part
+        }
+      })
+      return seam
+    }),
+  )
 }
 
-function tendre(raw: MeasuredTemplate, kind: keyof typeof SEMIS, corps: Corps): Peau {
-  const semis: Semis = SEMIS[kind]
-  const { cm } = corps
+const rangsDe = ({ points }: Cage, p: P3) =>
+  points.flatMap((q, i) => (q.every((x, k) => x === p[k]) ? [i] : []))
+
+function reunir(a: Cage, b: Cage): Cage {
+  const suite = b.tris.map(tri => tri.map(i => i + a.points.length) as Tri)
+  return { points: [...a.points, ...b.points], tris: [...a.tris, ...suite] }
+}
+
+/** A part of the man, around the centres of his rings. */
+function partie(raw: MeasuredTemplate, kind: PartKind) {
+  const corps = sculpter('male')
   const rep = repere(corps, kind)
   const champ = matiere(corps, kind)
-  const c = milieux(raw, kind, cm)
-  const poser = (k: PartKind, r: Repere, a: number, t: number, dehors = 0): P3 =>
-    marcherSur(champ, r, milieux(raw, k, cm), a, t, dehors, k === 'torso' || k === 'pelvis' ? 27 : 14)
-  // Where two limbs meet, both take the lower one's outline, so that a stretched arm shows no seam.
-  const suite = kind in SUITE ? SUITE[kind as keyof typeof SUITE] : null
-  const repSuite = suite && repere(corps, suite)
-  const graines: Array<readonly [number, number]> = []
-  const points: P3[] = []
-  // Corners that lie deep in the next part: no clay there to follow.
-  const caches = new Set<number>()
-  const semer = (p: P3) => {
-    const [t, a] = situer(rep, p, c)
-    graines.push([a, t])
-    points.push(p)
-  }
-  for (const [a, t, dehors = 0, axe] of semis.points) {
-    if (dehors < -2.3) caches.add(points.length)
-    if (axe) semer(marcherSur(champ, rep, () => [0, 0], a, t, dehors, 27))
-    else {
-      graines.push([a, t])
-      points.push(
-        suite && repSuite && t === 1 ? poser(suite, repSuite, a, 0) : poser(kind, rep, a, t, dehors),
-      )
-    }
-  }
-  if (kind === 'pelvis') {
-    // The trunk ends a little outside the line where the thighs' skin begins.
-    for (const [a, t] of AINE) {
-      semer(marcherSur(corps.jambe, repere(corps, 'thigh'), milieux(raw, 'thigh', cm), a, t, 0.15))
-      // In front and outside it turns in under the thigh's skin, so that heavy hips end round.
-      if (a < 0 || a > 2) continue
-      caches.add(points.length)
-      semer(marcherSur(corps.jambe, repere(corps, 'thigh'), milieux(raw, 'thigh', cm), a, t + 0.03, -4))
-    }
-  }
-  if (kind === 'torso') {
-    // The neck stands in a collar of skin that turns inward.
-    for (const dehors of [0.2, -1.6]) {
-      for (const [a, t] of COL) {
-        const p = marcherSur(corps.tete, repere(corps, 'head'), milieux(raw, 'head', cm), a, t, dehors)
-        if (dehors > 0) semer(p)
-        else {
-          caches.add(points.length)
-          semer([p[0], rep.A[1] + rep.axe[1] * rep.len * 1.0138, p[2]])
-        }
-      }
-    }
-  }
-  // The surface unrolled: once around, or the left half that is mirrored afterwards.
-  const plan = graines.map(([a, t]) => [a * semis.rayon, t * rep.len] as [number, number])
-  let tris = retourner(delaunay(plan), plan, points, champ, caches)
-  if (semis.miroir) {
-    const jumeau = graines.map((_, i) =>
-      Math.abs(points[i][0]) < 1e-6 ? i : points.push([-points[i][0], points[i][1], points[i][2]]) - 1,
-    )
-    tris = [...tris, ...tris.map(([a, b, d]) => [jumeau[a], jumeau[d], jumeau[b]] as Tri)]
-  } else {
-    // weld the seam at the back
-    const vers = graines.map(([a, t], i) =>
-      a < Math.PI - 1e-6 ? i : graines.findIndex(([b, u]) => b < 1e-6 - Math.PI && Math.abs(u - t) < 1e-6),
-    )
-    tris = tris.map(t => t.map(i => vers[i]) as Tri)
-  }
-  // Unrolled and seen from outside, a head stands upright; limbs and hips run downwards.
-  if (rep.axe[1] < 0) tris = tris.map(([a, b, d]) => [a, d, b])
-  const groupes = points.map((_, i) => i)
-  for (const bout of semis.bouts ?? []) fermer(points, groupes, tris, rep, c, bout)
-  if (kind === 'head') oreilles(points, groupes, tris, corps)
-  // drop what no triangle uses
-  const rang = new Map([...new Set(tris.flat())].sort((a, b) => a - b).map((v, i) => [v, i]))
-  return {
-    points: points.filter((_, i) => rang.has(i)),
-    groupes: groupes.filter((_, i) => rang.has(i)).map(g => rang.get(g) ?? g + 1000),
-    tris: tris.map(t => t.map(i => rang.get(i)!) as Tri),
-  }
+  const c = (t: number) => Array.from(anneauA(raw.parts[kind], t).c, v => v * corps.cm)
+  const milieu = (t: number) => centre(rep, t, c(t))
+  return { rep, champ, milieu, situer: (p: P3) => situer(rep, p, c) }
 }
 
-/** A foot as a cobbler's last: rings of six corners from heel to toe, the ankle standing in the shin. */
-function chausser(): Peau {
+function poser(raw: MeasuredTemplate, kind: PartKind, graine: Graine): P3 {
+  if (!('a' in graine)) return graine
+  const { a, t, dehors = 0, sur = kind } = graine
+  const { rep, champ, milieu } = partie(raw, sur)
+  const d = direction(rep, a)
+  return marcher(milieu(t), d, portee(champ, milieu(t), d, PORTEES[sur]) + dehors)
+}
+
+function tendre(raw: MeasuredTemplate, kind: keyof typeof SEMIS): Cage {
+  const { rangs, debut, fins = [] }: Semis = SEMIS[kind]
+  const { rep, champ, milieu, situer } = partie(raw, kind)
+  const moitie = SYMETRIQUES.has(kind)
   const points: P3[] = []
   const tris: Tri[] = []
-  for (const [z, x, semelle, cote, haut, dessus, large] of LAST) {
-    points.push([x + semelle, 0, z], [x + cote, haut, z], [x + large, dessus, z])
-    points.push([x - large, dessus, z], [x - cote, haut, z], [x - semelle, 0, z])
+  const neuf = (p: P3) => points.push(p) - 1
+  const semees = new Map<Graine, number>()
+  const semer = (graine: Graine) => {
+    if (!semees.has(graine)) semees.set(graine, neuf(poser(raw, kind, graine)))
+    return semees.get(graine)!
   }
-  const n = LAST.length - 1
-  for (let i = 0; i < n; i++) {
-    for (let j = 0; j < 6; j++) {
-      const [a, b] = [i * 6 + j, i * 6 + ((j + 1) % 6)]
-      tris.push([a, b, b + 6], [a, b + 6, a + 6])
-    }
-  }
-  for (const [o, s] of [
-    [0, 1],
-    [n * 6, -1],
-  ]) {
-    for (const [a, b, c] of [
-      [0, 2, 1],
-      [0, 3, 2],
-      [0, 5, 3],
-      [5, 4, 3],
-    ]) {
-      tris.push(s > 0 ? [o + a, o + b, o + c] : [o + a, o + c, o + b])
-    }
-  }
-  return { points, groupes: points.map((_, i) => i), tris }
-}
+  /** A trunk's rows run from the front to the back; every other one closes. */
+  const tour = (rang: number[]) => (Math.abs(points[rang[0]][0]) < 1e-6 ? rang : [...rang, rang[0]])
 
-/** Closes an end of a part with a point on its axis, or with a knuckle that fills a bent joint. */
-function fermer(
-  points: P3[],
-  groupes: number[],
-  tris: Tri[],
-  rep: Repere,
-  c: (t: number) => ArrayLike<number>,
-  bout: Bout,
-): void {
-  const neuf = (p: P3, g?: number) => {
-    groupes.push(g ?? points.length)
-    return points.push(p) - 1
-  }
-  const haut = bout.t < 0.5
-  const aretes = tris.flatMap(([a, b, d]) => [
-    [a, b],
-    [b, d],
-    [d, a],
-  ])
-  let bord = aretes.filter(
-    ([a, b]) => !aretes.some(([d, e]) => d === b && e === a) && situer(rep, points[a], c)[0] < 0.5 === haut,
-  )
-  const apex = centre(rep, bout.t, c(bout.t))
-  if (bout.couvercle) {
-    const double = new Map(bord.map(([a]) => [a, neuf(points[a])]))
-    bord = bord.map(([a, b]) => [double.get(a)!, double.get(b)!])
-  }
-  if (bout.boule) {
-    // A ball that is as wide as the limb at first, so that a slight bend opens no slit. It has its own shading:
-    // the limb's outline stays smooth across the joint.
-    const anneau = (largeur: number, avance: number) =>
-      new Map(
-        bord.map(([a]) => {
-          const p = points[a]
-          const [t] = situer(rep, p, c)
-          const au = centre(rep, t, c(t))
-          const q = [0, 1, 2].map(i => au[i] + (p[i] - au[i]) * largeur + (apex[i] - au[i]) * avance)
-          return [a, neuf(q as unknown as P3)]
-        }),
-      )
-    const rangs = [anneau(1, 0), anneau(0.95, 0.32), anneau(0.66, 0.8)]
-    for (let i = 0; i < 2; i++) {
-      const [u, v] = [rangs[i], rangs[i + 1]]
-      for (const [a, b] of bord) {
-        tris.push([u.get(b)!, u.get(a)!, v.get(a)!], [u.get(b)!, v.get(a)!, v.get(b)!])
+  const ecart = (i: number, j: number) =>
+    Math.abs(champ(...(points[i].map((x, k) => (x + points[j][k]) / 2) as unknown as P3)))
+  const angle = (i: number, j: number) => Math.abs(situer(points[i])[1] - situer(points[j])[1])
+  /** Joins a row to the next along the axis. Of two diagonals it takes the one that keeps to the clay. */
+  const coudre = (u: number[], v: number[]) => {
+    let [i, j] = [0, 0]
+    while (i < u.length - 1 || j < v.length - 1) {
+      if (i === j && [u[i], v[j], u[i + 1], v[j + 1]].includes(TROU)) {
+        i++
+        j++
+        continue
       }
-    }
-    bord = bord.map(([a, b]) => [rangs[2].get(a)!, rangs[2].get(b)!])
-  }
-  const i = neuf(apex)
-  for (const [a, b] of bord) tris.push([b, a, i])
-}
-
-/** Ears stand off the skull like half a shell: a rim, a hollow in front of it, a back. */
-function oreilles(points: P3[], groupes: number[], tris: Tri[], corps: Corps): void {
-  const o = corps.oreille
-  for (const s of [1, -1]) {
-    const n = points.length
-    for (const [x, y, z] of o) {
-      groupes.push(points.length)
-      points.push([x * s, y, z])
-    }
-    for (const [a, b, d] of FACETTES_OREILLE) tris.push(s > 0 ? [n + a, n + b, n + d] : [n + a, n + d, n + b])
-  }
-}
-
-const aire = (a: number[], b: number[], c: number[]) =>
-  (b[0] - a[0]) * (c[1] - a[1]) - (b[1] - a[1]) * (c[0] - a[0])
-
-/** Triangles between points of the plane such that no point lies in another triangle's circle. */
-export function delaunay(pts: Array<[number, number]>): Tri[] {
-  const n = pts.length
-  // A hair of disorder, always the same, so that no four points share a circle.
-  const P = pts.map(([x, y], i) => [x + Math.sin(i * 12.9898) * 1e-5, y + Math.sin(i * 78.233) * 1e-5])
-  P.push([-1e4, -1e4], [1e4, -1e4], [0, 1e4])
-  let tris: Tri[] = [[n, n + 1, n + 2]]
-  for (let i = 0; i < n; i++) {
-    const [px, py] = P[i]
-    const mauvais = tris.filter(([a, b, c]) => {
-      const [ax, ay] = [P[a][0] - px, P[a][1] - py]
-      const [bx, by] = [P[b][0] - px, P[b][1] - py]
-      const [cx, cy] = [P[c][0] - px, P[c][1] - py]
-      return (
-        (ax * ax + ay * ay) * (bx * cy - cx * by) -
-          (bx * bx + by * by) * (ax * cy - cx * ay) +
-          (cx * cx + cy * cy) * (ax * by - bx * ay) >
-        0
-      )
-    })
-    const aretes = mauvais.flatMap(([a, b, c]) => [
-      [a, b],
-      [b, c],
-      [c, a],
-    ])
-    const contour = aretes.filter(([a, b]) => !aretes.some(([c, d]) => c === b && d === a))
-    const sort = new Set(mauvais)
-    tris = tris.filter(t => !sort.has(t))
-    for (const [a, b] of contour) tris.push([a, b, i])
-  }
-  return tris.filter(t => t.every(i => i < n) && aire(pts[t[0]], pts[t[1]], pts[t[2]]) > 1e-3)
-}
-
-/** Turns edges that cut through the clay or bridge a hollow, as long as the triangles stay decent. */
-function retourner(
-  tris: Tri[],
-  plan: Array<[number, number]>,
-  p: P3[],
-  champ: Champ,
-  caches: ReadonlySet<number>,
-): Tri[] {
-  const ecart = (a: number, b: number) => {
-    let e = 0
-    for (const f of [0.25, 0.5, 0.75]) {
-      const q = [0, 1, 2].map(i => p[a][i] + (p[b][i] - p[a][i]) * f)
-      e += Math.abs(champ(q[0], q[1], q[2]))
-    }
-    return e / 3 + 0.015 * Math.hypot(p[a][0] - p[b][0], p[a][1] - p[b][1], p[a][2] - p[b][2])
-  }
-  for (let tour = 0; tour < 12; tour++) {
-    let change = false
-    for (let i = 0; i < tris.length; i++) {
-      for (let j = i + 1; j < tris.length; j++) {
-        const [t, u] = [tris[i], tris[j]]
-        const commun = t.filter(v => u.includes(v))
-        if (commun.length !== 2 || t.some(v => caches.has(v)) || u.some(v => caches.has(v))) continue
-        const c = t.find(v => !u.includes(v))!
-        const d = u.find(v => !t.includes(v))!
-        const k = t.indexOf(c)
-        const [a, b] = [t[(k + 1) % 3], t[(k + 2) % 3]]
-        // c, a, d, b is the quadrilateral; both new triangles must keep some body
-        const s = aire(plan[c], plan[a], plan[d])
-        const w = aire(plan[c], plan[d], plan[b])
-        const seuil = 0.12 * (s + w)
-        if (s < seuil || w < seuil || s <= 0 || w <= 0) continue
-        if (ecart(c, d) < ecart(a, b) - 0.01) {
-          tris[i] = [c, a, d]
-          tris[j] = [c, d, b]
-          change = true
-        }
+      let parU = j === v.length - 1
+      if (i < u.length - 1 && !parU) {
+        if (u.length !== v.length) parU = angle(u[i + 1], v[j]) < angle(u[i], v[j + 1])
+        else parU = i === j ? ecart(u[i + 1], v[j]) < ecart(u[i], v[j + 1]) : i < j
       }
+      const [a, b, c] = parU ? [u[i], u[++i], v[j]] : [u[i], v[j + 1], v[j++]]
+      // A trunk's axis points up; limbs and hips run downwards.
+      tris.push(rep.axe[1] > 0 ? [a, b, c] : [a, c, b])
     }
-    if (!change) break
   }
-  return tris
+  /** The rows from a rim to its point. Where they begin with corners of their own, so does their shading. */
+  const fermer = ({ bord, pointe, forme }: Bout, rang: Graine[]): number[][] => {
+    const coins = (bord ?? rang).map(semer)
+    const but = typeof pointe === 'number' ? milieu(pointe) : pointe
+    const anneaux = ANNEAUX[forme].map(([largeur, avance]) =>
+      coins.map(coin => {
+        const p = points[coin]
+        const au = milieu(situer(p)[0])
+        return neuf(au.map((x, i) => x + (p[i] - x) * largeur + (but[i] - x) * avance) as unknown as P3)
+      }),
+    )
+    const suite = [
+      forme === 'couvercle' || forme === 'col' ? coins.map(coin => neuf(points[coin])) : coins,
+      ...anneaux,
+    ].map(tour)
+    return forme === 'col' ? suite : [...suite, [neuf(but)]]
+  }
+
+  const nappes = [rangs.map(rang => tour(rang.map(graine => (graine ? semer(graine) : TROU))))]
+  if (debut) nappes.push(fermer(debut, rangs[0] as Graine[]).reverse())
+  for (const fin of fins) nappes.push(fermer(fin, rangs.at(-1) as Graine[]))
+  for (const nappe of nappes) for (let n = 1; n < nappe.length; n++) coudre(nappe[n - 1], nappe[n])
+  return moitie ? doubler({ points, tris }) : { points, tris }
 }

@@ -30,7 +30,7 @@ function anneauMain(
 }
 
 const ANNEAUX: Q[][] = [
-  anneauMain(-1.5, 0, 0, 3.2, 2.45, 2.45),
+  anneauMain(-1.5, 0.2, 0, 2.7, 1.9, 1.9),
   anneauMain(1.6, 0.1, 0, 3.3, 2.05, 2.2),
   [
     // the ball of the thumb fills the palm's upper half

@@ -19,6 +19,19 @@ export const AXES: Record<PartKind, [TemplateJoint, TemplateJoint]> = {
 export const PARTIES = Object.keys(AXES) as PartKind[]
 export const SYMETRIQUES: ReadonlySet<PartKind> = new Set<PartKind>(['head', 'torso', 'pelvis'])
 
+/** Centimetres from its middle within which a part's clay lies. */
+export const PORTEES: Record<PartKind, number> = {
+  head: 14,
+  torso: 27,
+  pelvis: 27,
+  upperarm: 14,
+  forearm: 14,
+  hand: 13,
+  thigh: 14,
+  shin: 14,
+  foot: 14,
+}
+
 export interface Repere {
   A: P3
   axe: P3

@@ -1,255 +1,155 @@
-// Where the corners of the low-poly people lie. Azimuth in radians from the front (limbs: towards the outer
-// side), then position along the part's axis. Faces get most of them: that is where one looks.
+// Where the corners of trunk and limbs lie, row by row along the part's axis. Azimuths in radians from the front
+// (limbs: towards the outer side). Rows share their azimuths, so that lines painted down a part stay straight.
 import type { PartKind } from '../../src/characters/types'
+import type { P3 } from './champ'
 
-/**
- * `dehors` lifts the corner off the clay, in centimetres: skin that laps over the next part. `axe`: the azimuth is
- * meant around the axis itself, which torso and hips share at the waist.
- */
-type Graine = readonly [a: number, t: number, dehors?: number, axe?: boolean]
+/** A corner on a part's clay, `dehors` centimetres off it; or anywhere, in centimetres. */
+export type Graine = { a: number; t: number; dehors?: number; sur?: PartKind } | P3
 
-/** How an end is closed: by a point on the axis at `t`; as a ball when a joint bends there. */
+/** Closes a ring of corners with a point: the part's middle at this `t`, or anywhere. */
 export interface Bout {
-  t: number
-  boule?: boolean
-  /** Only a lid, so that one doesn't look into the limb when the joint bends. */
-  couvercle?: boolean
+  /** The ring; without it, the row at that end of the part. */
+  bord?: Graine[]
+  pointe: number | P3
+  /**
+   * Smooth with the part; a lid that only keeps one from looking in; a ball that fills a bent joint; or a collar
+   * that narrows towards the point and is left for the game to close.
+   */
+  forme: 'pointe' | 'couvercle' | 'boule' | 'col'
 }
 
-/** Corners of an ear as `sculpture.ts` places them: front top and bottom, three of the rim, two behind. */
-export const FACETTES_OREILLE: ReadonlyArray<readonly [number, number, number]> = [
-  [0, 1, 3],
-  [0, 3, 2],
-  [1, 4, 3],
-  [2, 3, 5],
-  [3, 6, 5],
-  [3, 4, 6],
-  [0, 2, 5],
-]
-
 export interface Semis {
-  points: Graine[]
-  /** Typical radius in centimetres, to weigh widths against heights. */
-  rayon: number
-  /** Only the left half is sown. */
-  miroir: boolean
-  bouts?: Bout[]
+  /** By rising t. A trunk's rows are its left half; no skin is stretched to a corner that is null. */
+  rangs: (Graine | null)[][]
+  debut?: Bout
+  fins?: Bout[]
 }
 
 const PI = Math.PI
 
-/** Rings at the heights `ts`, corners at the angles `as` (without π: the seam is added). */
-function anneaux(ts: number[], as: number[], dehors = 0): Graine[] {
-  return ts.flatMap(t => [-PI, ...as, PI].map(a => [a, t, dehors] as Graine))
+/** One position for the whole row, or one for each corner. */
+const rang = (as: number[], t: number | number[], dehors: number | number[] = 0, sur?: PartKind): Graine[] =>
+  as.map((a, i) => ({
+    a,
+    t: Array.isArray(t) ? t[i] : t,
+    dehors: Array.isArray(dehors) ? dehors[i] : dehors,
+    sur,
+  }))
+
+/** Beside the spine, clear of the one radius that stands far out of the woman's ring. */
+const DOS = (7 * PI) / 8
+const TRONC = [0, 0.46, 0.9, 1.25, PI / 2, 1.96, DOS, PI]
+const BASSIN = [0, 0.35, 0.78, 1.18, 1.57, 1.96, 2.35, 2.75, PI]
+/** From inside at the back, round the front, to straight behind. */
+const MEMBRE = [-3, -2, -1, 0, 1, 2, 3, 4].map(k => (k * PI) / 4)
+
+/** The armhole, in the order of a limb's corners: from behind the armpit forward and over the shoulder. */
+const EMMANCHURE: P3[] = [
+  [14.9, 142.2, -8.2],
+  [15.6, 140, -3.4],
+  [14.8, 142.2, 1.8],
+  [15.2, 147, 2.9],
+  [16, 150.2, 1],
+  [17.2, 151.2, -3.4],
+  [16.1, 150.5, -7.6],
+  [15.4, 147, -9.4],
+]
+/** Where a leg comes out: low between the legs and under the buttock, at the joint outside. */
+const AINE = rang(MEMBRE, [0.175, 0.18, 0.135, 0.06, 0.01, 0, 0.06, 0.16], 0, 'thigh')
+const COUDE = rang(MEMBRE, 0, 0, 'forearm')
+const GENOU = rang(MEMBRE, 0, 0, 'shin')
+
+/** A row of the trunk that has three corners of the armhole at its side. */
+function aLEpaule(devant: number[], cote: (number | null)[], dos: number): (Graine | null)[] {
+  return [
+    ...rang(TRONC.slice(0, 3), devant),
+    ...cote.map(i => (i === null ? null : EMMANCHURE[i])),
+    ...rang([DOS, PI], dos),
+  ]
 }
-
-const TAILLE = [0, 0.55, 1.05, 1.57, 2.05, 2.6, PI]
-const tour = (t: number, ...as: number[]) => as.map(a => [a, t] as Graine)
-
-const TETE: Graine[] = [
-  // neck
-  ...tour(-0.3, 0, 0.7, 1.3, 1.9, 2.5, PI),
-  ...tour(-0.03, 0, 0.7, 1.3, 1.9, 2.5, PI),
-  [0, 0.03],
-  [0.9, 0.035],
-  // under the jaw, along it, up to its corner
-  [0, 0.078],
-  [0.32, 0.086],
-  [0.78, 0.118],
-  [1.2, 0.17],
-  [1.5, 0.25],
-  [2.1, 0.2],
-  [PI, 0.19],
-  // chin and mouth
-  [0, 0.145],
-  [0.27, 0.148],
-  [0.6, 0.215],
-  [0, 0.222],
-  [0.33, 0.243],
-  [0, 0.268],
-  [0.17, 0.268],
-  // nose
-  [0, 0.318],
-  [0.15, 0.325],
-  [0, 0.36],
-  [0.21, 0.36],
-  [0, 0.455],
-  [0.17, 0.46],
-  [0, 0.53],
-  // cheeks
-  [0.4, 0.315],
-  [0.68, 0.3],
-  [1.05, 0.3],
-  [0.46, 0.41],
-  [0.74, 0.41],
-  [1.08, 0.43],
-  // eyes and brow
-  [0.22, 0.505],
-  [0.44, 0.5],
-  [0.7, 0.505],
-  [0, 0.585],
-  [0.24, 0.57],
-  [0.52, 0.58],
-  [0.86, 0.555],
-  [1.2, 0.54],
-  // side and back of the skull
-  [1.55, 0.41],
-  [2.1, 0.4],
-  [2.65, 0.36],
-  [PI, 0.38],
-  // dome
-  [0, 0.7],
-  [0.5, 0.7],
-  [1, 0.69],
-  [1.57, 0.64],
-  [2.15, 0.62],
-  [2.65, 0.6],
-  [PI, 0.6],
-  ...tour(0.84, 0, 0.65, 1.2, 1.75, 2.4, PI),
-  ...tour(0.95, 0, 0.8, 1.57, 2.35, PI),
-]
-
-/** Half a radian beside the spine. */
-const DOS = PI - 0.5
-
-const TRONC: Graine[] = [
-  ...TAILLE.map(a => [a, -0.047, a > 1.9 ? 0 : 0.3, true] as Graine),
-  ...tour(0.17, 0, 0.6, 1.1, 1.57, 1.96, 2.75, PI),
-  ...tour(0.4, 0, 0.6, 1.1, 1.57, 1.96, 2.75, PI),
-  // under the chest, across it; the back's corners stand where a woman's shoulder blades are laid on
-  [0, 0.56],
-  [0.55, 0.54],
-  [1, 0.57],
-  [1.57, 0.58],
-  [DOS, 0.5],
-  [PI, 0.5],
-  [0, 0.72],
-  [0.6, 0.7],
-  [1.1, 0.74],
-  [1.57, 0.72],
-  [1.4, 0.79],
-  [1.57, 0.79],
-  [1.76, 0.79],
-  [1.96, 0.7],
-  [DOS, 0.66],
-  [PI, 0.66],
-  [DOS, 0.8],
-  [PI, 0.8],
-  // collarbones, shoulders, the slope up to the neck
-  [0, 0.84],
-  [0.75, 0.855],
-  [1.22, 0.85],
-  [1.57, 0.895],
-  [1.95, 0.86],
-  [DOS, 0.92],
-  [PI, 0.92],
-]
-const BASSIN: Graine[] = [
-  ...TAILLE.map(a => [a, -0.165, 0, true] as Graine),
-  ...TAILLE.map(a => [a, 0.09, 0, true] as Graine),
-  // just under the hem the hips keep within it, then they widen
-  [1.57, 0.17, -1.8],
-  [2.05, 0.17, -2.2],
-  [2.6, 0.17, -1.8],
-  [PI, 0.17, -1.5],
-  [0, 0.4],
-  [0.6, 0.38],
-  [1.1, 0.36],
-  [1.57, 0.36],
-  [2.08, 0.38],
-  [2.6, 0.4],
-  [PI, 0.42, 0.4],
-  [0, 0.72],
-  [2.65, 0.72],
-  [PI, 0.68, 1.6],
-  [0, 0.92, 0.5],
-  [PI, 0.965, 0.8],
-]
-
-/** Where the neck comes out of the trunk, going around the neck: the pit in front, the slopes of the shoulders. */
-export const COL: Graine[] = [
-  [0, -0.24],
-  [0.7, -0.2],
-  [1.3, -0.09],
-  [1.9, -0.055],
-  [2.5, -0.06],
-  [PI, -0.09],
-]
-
-/** Where a thigh's skin comes out of the trunk, going around the thigh: low inside and behind, high outside. */
-export const AINE: Graine[] = [
-  [-2.36, 0.165],
-  [-1.57, 0.16],
-  [-0.79, 0.1],
-  [0, 0.02],
-  [0.79, 0.005],
-  [1.57, 0.015],
-  [2.36, 0.1],
-  [PI, 0.17],
-]
-
-/** The thigh goes on a little way inside the trunk, so that a lifted leg shows no hole. */
-const HAUT_DE_CUISSE: Graine[] = [
-  [-2.36, 0.06, -3],
-  [-1.57, 0.05, -3],
-  [-0.79, 0, -3],
-  [0, -0.06, -3],
-  [0.79, -0.08, -3],
-  [1.57, -0.06, -3],
-  [2.36, 0.03, -3],
-  [PI, 0.06, -3],
-]
-
-const SEPT = [-2.4, -1.57, -0.6, 0.6, 1.57, 2.4]
-const HUIT = [-2.36, -1.57, -0.79, 0, 0.79, 1.57, 2.36]
-
-/**
- * The foot, ring by ring: z, x, half-width of the sole, half-width and height of the widest place, height and
- * half-width of the top. Centimetres.
- */
-export const LAST: ReadonlyArray<readonly [number, number, number, number, number, number, number]> = [
-  [-10.4, 11.1, 2.4, 2.7, 3, 6.8, 1.9],
-  [-7.9, 11.05, 3.3, 3.7, 3.4, 10.8, 2.6],
-  [-3, 11.05, 3.5, 3.9, 3.4, 10.4, 3.75],
-  [1.4, 11.1, 3.6, 4, 3.4, 11, 2.5],
-  [5.6, 11.2, 4, 4.3, 3.2, 8, 2.5],
-  [10.4, 11.4, 4.7, 5, 2.4, 5.3, 3],
-  [15.6, 11.3, 4.6, 4.8, 1.9, 3.8, 3],
-  [19.4, 10.9, 3, 3.1, 1.4, 2.5, 2],
+const FOURCHE = [
+  { a: 0, t: 0.88 },
+  { a: PI, t: 0.99 },
 ]
 
 export const SEMIS = {
-  head: { points: TETE, rayon: 8, miroir: true, bouts: [{ t: 1 }] },
-  torso: { points: TRONC, rayon: 14, miroir: true, bouts: [{ t: 0.02, couvercle: true }] },
-  pelvis: { points: BASSIN, rayon: 14, miroir: true, bouts: [{ t: 0.99 }] },
+  torso: {
+    rangs: [
+      // At the first ring the atlas changes its pace: without a row there the game would split the hem to shreds.
+      rang(TRONC, -0.022, 0.2),
+      rang(TRONC, -0.0007, 0.2),
+      ...[0.17, 0.33, 0.5].map(t => rang(TRONC, t)),
+      aLEpaule([0.66, 0.66, 0.66], [2, 1, 0], 0.66),
+      aLEpaule([0.76, 0.76, 0.765], [3, null, 7], 0.8),
+      aLEpaule([0.84, 0.84, 0.845], [4, 5, 6], 0.92),
+      rang(TRONC, [0.905, 0.91, 0.925, 0.95, 0.975, 0.99, 1, 1]),
+    ],
+    debut: { pointe: -0.022, forme: 'couvercle' },
+    fins: [
+      { pointe: 1, forme: 'pointe' },
+      { bord: [...EMMANCHURE].reverse(), pointe: [15.3, 145.5, -3.4], forme: 'couvercle' },
+    ],
+  },
+  pelvis: {
+    rangs: [
+      rang(BASSIN, -0.118),
+      rang(BASSIN, 0.02),
+      // The hips lean forward: behind, they only come out from under the trunk here.
+      rang(
+        BASSIN,
+        [0.3, 0.3, 0.28, 0.25, 0.22, 0.22, 0.25, 0.28, 0.28],
+        [0, 0, 0, 0, -0.3, -0.7, -1.6, -0.9, -0.8],
+      ),
+      rang(BASSIN, [0.6, 0.58, 0.5, 0.46, 0.46, 0.51, 0.64, 0.7, 0.7], [0, 0, 0.1, 0.1, 0.1, 0.1, 0.1, 0, 0]),
+      [FOURCHE[0], ...AINE.slice(2), AINE[0], FOURCHE[1]],
+    ],
+    fins: [
+      { bord: [FOURCHE[0], AINE[2], AINE[1], AINE[0], FOURCHE[1]], pointe: 0.99, forme: 'pointe' },
+      { bord: AINE, pointe: [9.6, 93, -0.8], forme: 'couvercle' },
+    ],
+  },
   upperarm: {
-    points: [...anneaux([-0.045], SEPT, -0.7), ...anneaux([0.05, 0.24, 0.55, 0.82, 1], SEPT)],
-    rayon: 5,
-    miroir: false,
-    bouts: [{ t: -0.08 }, { t: 1.22, boule: true }],
+    rangs: [
+      EMMANCHURE,
+      rang(MEMBRE, [0.42, 0.47, 0.42, 0.23, 0.125, 0.105, 0.125, 0.23]),
+      rang(MEMBRE, [0.56, 0.6, 0.56, 0.4, 0.28, 0.26, 0.28, 0.4]),
+      rang(MEMBRE, [0.76, 0.78, 0.76, 0.64, 0.5, 0.44, 0.5, 0.64]),
+      COUDE,
+    ],
+    debut: { pointe: [13.5, 145.5, -3.4], forme: 'couvercle' },
+    fins: [{ pointe: 1.19, forme: 'boule' }],
   },
   forearm: {
-    points: [...anneaux([0, 0.24, 0.55, 0.8, 0.95], SEPT), ...anneaux([1.02], SEPT, -0.6)],
-    rayon: 4,
-    miroir: false,
-    bouts: [{ t: -0.06, couvercle: true }],
+    rangs: [COUDE, rang(MEMBRE, 0.3), rang(MEMBRE, 0.62), rang(MEMBRE, 0.92, 0.1), rang(MEMBRE, 1.05, -0.25)],
+    debut: { pointe: -0.05, forme: 'pointe' },
+    fins: [{ pointe: 1.06, forme: 'pointe' }],
   },
   thigh: {
-    points: [
-      [-PI, 0.06, -3],
-      ...HAUT_DE_CUISSE,
-      [-PI, 0.17],
-      ...AINE,
-      ...anneaux([0.34, 0.6, 0.86, 1], HUIT),
+    rangs: [
+      AINE,
+      rang(MEMBRE, [0.33, 0.33, 0.31, 0.27, 0.24, 0.24, 0.27, 0.32]),
+      rang(MEMBRE, 0.56),
+      rang(MEMBRE, 0.87),
+      GENOU,
     ],
-    rayon: 8,
-    miroir: false,
-    bouts: [{ t: 1.175, boule: true }],
+    debut: { pointe: -0.13, forme: 'col' },
+    fins: [{ pointe: 1.17, forme: 'boule' }],
   },
   shin: {
-    points: anneaux([0, 0.14, 0.32, 0.54, 0.8, 1.05], HUIT),
-    rayon: 5.5,
-    miroir: false,
-    bouts: [{ t: -0.06, couvercle: true }],
+    // Trousers of three quarters' length end between the third row and the fourth.
+    rangs: [GENOU, ...[0.22, 0.47, 0.51, 0.95, 1.05].map(t => rang(MEMBRE, t))],
+    debut: { pointe: -0.05, forme: 'pointe' },
+    fins: [{ pointe: 1.05, forme: 'couvercle' }],
   },
 } satisfies Partial<Record<PartKind, Semis>>
+
+/**
+ * The parts that have corners in common. Where those go with both bones, `souple` says how far the limb's first rows
+ * still go with the trunk: the bend spreads over them, and a raised arm keeps its shoulder.
+ */
+export const COUTURES = [
+  { haut: 'torso', bas: 'upperarm', souple: [0.5, 0.34, 0.14] },
+  { haut: 'pelvis', bas: 'thigh', souple: [0.5, 0.1] },
+  { haut: 'upperarm', bas: 'forearm', souple: null },
+  { haut: 'thigh', bas: 'shin', souple: null },
+] as const

@@ -1,40 +1,42 @@
 // Paints the picture of a mask: white birch bark with its dark dashes, the wood under it, soot, red cloth.
 import { clamp, lerp, saturate, smoothstep } from '../../src/shared/maths'
 import { type Generator, rngOf, uniform } from '../../src/shared/random'
-import type { Bord, P2, Uv } from './taille'
+import type { Bord, P2, Plaque, Uv } from './taille'
 
 const { abs, floor, hypot, max, min, round, sin } = Math
 
-export const COTE = 256
+const COTE = 256
 type Rgb = [number, number, number]
 const rgb = (hex: string): Rgb => [1, 3, 5].map(i => Number.parseInt(hex.slice(i, i + 2), 16)) as Rgb
 
 export const TEINTES = {
   ecorce: rgb('#e3dac6'),
-  rose: rgb('#d8c0a2'),
-  gris: rgb('#b9b2a2'),
-  bois: rgb('#b98d5c'),
-  brun: rgb('#6a4a2e'),
-  noir: rgb('#0c0907'),
-  suie: rgb('#2a2320'),
+  rose: rgb('#cfb08c'),
+  gris: rgb('#8f8d7e'),
+  os: rgb('#efe7d2'),
+  bois: rgb('#b07c44'),
+  paille: rgb('#cfa95a'),
+  brun: rgb('#4f3622'),
+  noir: rgb('#060404'),
+  suie: rgb('#1f1a19'),
   rouge: rgb('#7a1f22'),
-  sang: rgb('#6b1216'),
+  sang: rgb('#5e0f12'),
+  ocre: rgb('#962620'),
 } satisfies Record<string, Rgb>
 
-/** Fractions of the picture: the plate, four strips of wood, and the rags below. */
-const PLAQUE = { x: 0, y: 0, w: 180, h: 200 }
-const BANDES = { x: 182, y: 0, w: 12, h: 200 }
-const CORNE = { x: 230, y: 0, w: 26, h: 200 }
-const LOQUES = { x: 0, y: 202, w: 256, h: 54 }
-export const NOMBRE_LOQUES = 8
+/** Pieces of the picture: the plate, four strips of wood, and the rags below. */
+const PLAQUE = { x: 0, y: 0, w: 182, h: 208 }
+const BANDES = { x: 184, y: 0, w: 18, h: 208 }
+const LOQUES = { x: 0, y: 210, w: 256, h: 46 }
+const NOMBRE_LOQUES = 8
 
 export type Bande = 'ecorce' | 'bois' | 'brule' | 'os'
 const ORDRE: Bande[] = ['ecorce', 'bois', 'brule', 'os']
 
-/** Half a pixel inside, so that no neighbour shows. */
+/** Well inside, so that no neighbour shows on an atlas of half the size. */
 const dans = (x: number, y: number, w: number, h: number, u: number, v: number): Uv => [
-  (x + 1 + u * (w - 2)) / COTE,
-  (y + 1 + v * (h - 2)) / COTE,
+  (x + 2 + u * (w - 4)) / COTE,
+  (y + 2 + v * (h - 4)) / COTE,
 ]
 export const surPlaque =
   ([x0, y1, x1, y0]: readonly [number, number, number, number]) =>
@@ -50,32 +52,27 @@ export const surPlaque =
 /** Row 0 is the root. */
 export const surBande = (bande: Bande) => (u: number, v: number) =>
   dans(BANDES.x + ORDRE.indexOf(bande) * BANDES.w, BANDES.y, BANDES.w, BANDES.h, u, v)
-/** A beak's own piece of horn, from brow to throat. */
-export const surCorne = (u: number, v: number) => dans(CORNE.x, CORNE.y, CORNE.w, CORNE.h, u, v)
 export const surLoque = (n: number) => (u: number, v: number) => {
   const w = LOQUES.w / NOMBRE_LOQUES
   return dans(LOQUES.x + (n % NOMBRE_LOQUES) * w, LOQUES.y, w, LOQUES.h, u, v)
 }
 
-/** A stroke of a finger, a brush or a knife. */
-export interface Trait {
-  points: readonly P2[]
-  large: number
+/** Something put on the bark: soot, blood, a crack, a cord, a tooth. */
+export interface Couche {
+  ou: Bord
   teinte: Rgb
-  /** 0 to 1; a dry brush leaves gaps. */
   force?: number
+  /** Centimetres over which its edge is smudged. */
+  flou?: number
+  /** Centimetres that the longest of its drips has run down. */
+  coule?: number
+  /** A thing rather than a stain: round, with a dark line about it, and it may lie over a hole. */
+  pose?: boolean
 }
 
-export interface Peinture {
-  cadre: readonly [number, number, number, number]
-  relief: Bord
-  /** 0 to 1 each: holes, the bare wood of cuts, soot. */
+export interface Peinture extends Pick<Plaque, 'bord' | 'cadre' | 'relief'> {
   trou: Bord
-  bois: Bord
-  suie: Bord
-  traits: Trait[]
-  /** The colour that the bark leans to. */
-  fond?: Rgb
+  couches: Couche[]
 }
 
 const meler = (a: Rgb, b: Rgb, t: number): Rgb => [0, 1, 2].map(i => lerp(a[i], b[i], t)) as Rgb
@@ -96,12 +93,12 @@ function bruit(graine: number): Bord {
 
 /** Dashes that run around the trunk: few long ones, many short. */
 function lenticelles(g: Generator, [x0, y1, x1, y0]: Peinture['cadre']): Bord {
-  const tirets = Array.from({ length: round((x1 - x0) * (y1 - y0) * 0.24) }, () => ({
+  const tirets = Array.from({ length: round((x1 - x0) * (y1 - y0) * 0.11) }, () => ({
     x: uniform(g, x0, x1),
     y: uniform(g, y0, y1),
-    long: 0.16 + 1.7 * g() ** 4,
-    gros: uniform(g, 0.07, 0.14),
-    noir: uniform(g, 0.15, 0.75),
+    long: 0.3 + 1.8 * g() ** 3,
+    gros: uniform(g, 0.11, 0.17),
+    noir: uniform(g, 0.15, 0.6),
   }))
   return (x, y) => {
     let force = 0
@@ -136,125 +133,107 @@ function copeaux(graine: number): Bord {
 
 /** Indices into the palette of the whole picture. */
 export function peindre(nom: string, peinture: Peinture): { tex: Uint8Array; pal: number[] } {
-  const { cadre, relief, trou, bois, suie, traits, fond = TEINTES.ecorce } = peinture
   const g = rngOf(`écorce:${nom}`)
   const image: Rgb[] = new Array(COTE * COTE).fill(TEINTES.brun)
-  const large = bruit(floor(g() * 1000))
-  const fin = bruit(floor(g() * 1000))
-  const dashes = lenticelles(g, cadre)
-  const entaille = copeaux(g() * 1000)
-  const [x0, y1, x1, y0] = cadre
-
-  for (let r = 0; r < PLAQUE.h; r++) {
-    for (let c = 0; c < PLAQUE.w; c++) {
-      const x = x0 + ((c - 0.5) / (PLAQUE.w - 2)) * (x1 - x0)
-      const y = y1 - ((r - 0.5) / (PLAQUE.h - 2)) * (y1 - y0)
-      const nuage = large(x / 3.1, y / 1.7)
-      // Bark: cream, going pink where a layer has come off, grey where it is old.
-      let teinte = meler(fond, TEINTES.rose, smoothstep(0.15, 0.75, nuage))
-      teinte = meler(teinte, TEINTES.gris, smoothstep(0.1, 0.8, -nuage) * 0.7)
-      // A knife goes through the white into the tan: slopes are cut, what stands high keeps its skin.
-      const e = 0.22
-      const dx = (relief(x + e, y) - relief(x - e, y)) / (2 * e)
-      const dy = (relief(x, y + e) - relief(x, y - e)) / (2 * e)
-      const pente = hypot(dx, dy)
-      const coupe = max(saturate(bois(x, y)), 0.8 * smoothstep(0.45, 1.15, pente + 0.3 * nuage))
-      teinte = meler(teinte, TEINTES.suie, dashes(x, y) * (1 - smoothstep(0.2, 0.5, coupe)))
-      const copeau = entaille(x, y)
-      const chair = fois(meler(TEINTES.rose, TEINTES.bois, coupe), 0.98 + 0.1 * fin(x * 5, y * 0.9))
-      teinte = meler(teinte, chair, smoothstep(0.3, 0.42, coupe))
-      if (coupe > 0.27 && coupe < 0.34) teinte = fois(teinte, 0.74)
-      teinte = fois(teinte, 1 + copeau * (0.07 + 0.2 * smoothstep(0.25, 0.5, coupe)))
-
-      // Light from above, and dark where hollows lie.
-      const jour = (0.12 * dx - 0.62 * dy + 0.78) / hypot(1, dx, dy) / 0.78
-      const autour =
-        (relief(x + 1, y) + relief(x - 1, y) + relief(x, y + 1) + relief(x, y - 1)) / 4 - relief(x, y)
-      teinte = fois(teinte, clamp(0.35 + 0.65 * jour, 0.58, 1.18) * clamp(1 - 0.42 * autour, 0.55, 1.08))
-
-      for (const { points, large: l, teinte: t, force = 0.9 } of traits) {
-        const d = distance(points, x, y)
-        const sec = fin(x * 3, y * 3) * 0.16
-        if (d < l / 2 + sec * l) teinte = meler(teinte, t, force * (fin(x * 7, y * 7) > 0.62 ? 0.5 : 1))
-      }
-      const feu = saturate(suie(x, y) + 0.25 * fin(x * 1.6, y * 1.6) * suie(x, y))
-      const charbon = fois(TEINTES.suie, 0.75 + 0.35 * copeau + 0.3 * fin(x * 0.7, y * 4))
-      teinte = meler(teinte, charbon, smoothstep(0.25, 0.85, feu) * 0.95)
-      const vide = trou(x, y)
-      teinte = meler(teinte, TEINTES.brun, 0.75 * smoothstep(-0.45, 0, vide) * (vide < 0 ? 1 : 0))
-      if (vide >= 0) teinte = meler(TEINTES.brun, TEINTES.noir, smoothstep(0, 0.3, vide) * 0.6 + 0.4)
-      image[(PLAQUE.y + r) * COTE + PLAQUE.x + c] = teinte
+  const remplir = ({ x, y, w, h }: typeof PLAQUE, teinte: (u: number, v: number) => Rgb) => {
+    for (let r = 0; r < h; r++) {
+      for (let c = 0; c < w; c++)
+        image[(y + r) * COTE + x + c] = teinte((c - 1.5) / (w - 4), (r - 1.5) / (h - 4))
     }
   }
-
-  // Four strips of wood, root above, point below.
+  const grain = bruit(floor(g() * 1000))
+  const [x0, y1, x1, y0] = peinture.cadre
+  const face = plaque(peinture, g, grain)
+  remplir(PLAQUE, (u, v) => face(lerp(x0, x1, u), lerp(y1, y0, v)))
   for (const [n, bande] of ORDRE.entries()) {
-    for (let r = 0; r < BANDES.h; r++) {
-      for (let c = 0; c < BANDES.w; c++) {
-        const u = (c + 0.5) / BANDES.w
-        const v = r / BANDES.h
-        const veine = 0.5 + 0.5 * fin(u * 5 + 7 * n, v * 9 + n)
-        // The ridge in the middle catches the light on one side.
-        let k = (u < 0.5 ? 1.05 : 0.74) * (0.82 + 0.26 * veine)
-        let t: Rgb = TEINTES.bois
-        if (bande === 'ecorce') {
-          t = fond
-          const tiret = fin(n + floor(u * 2) * 3.7, v * 26)
-          if (tiret > 0.62) k *= 0.45
-        } else if (bande === 'brule') {
-          t = meler(TEINTES.brun, TEINTES.noir, saturate(0.35 + 0.6 * v))
-        } else if (bande === 'os') {
-          t = meler(TEINTES.bois, [240, 232, 214], smoothstep(0.02, 0.3, v))
-        } else if (v > 0.75) t = meler(t, TEINTES.brun, (v - 0.75) * 2)
-        k *= lerp(0.62, 1, smoothstep(0, 0.12, v))
-        image[(BANDES.y + r) * COTE + BANDES.x + n * BANDES.w + c] = fois(t, k)
-      }
-    }
+    remplir({ ...BANDES, x: BANDES.x + n * BANDES.w }, (u, v) => eclisse(bande, u, v, grain))
   }
-
-  // Horn: polished along its ridge, ringed where it grew, black from the point back to the throat.
-  for (let r = 0; r < CORNE.h; r++) {
-    for (let c = 0; c < CORNE.w; c++) {
-      const [u, v] = [abs((c + 0.5) / CORNE.w - 0.5) * 2, r / CORNE.h]
-      let t = meler(TEINTES.gris, TEINTES.ecorce, smoothstep(0, 0.5, v))
-      t = meler(t, TEINTES.bois, 0.5 * smoothstep(0.25, 0.7, u))
-      t = meler(t, TEINTES.brun, 0.8 * smoothstep(0.66, 0.9, u))
-      const anneau = sin(v * 95 + 5 * u + 2 * fin(u * 3, v * 12))
-      t = fois(t, (anneau > 0.55 ? 0.84 : 1) * (1.06 - 0.35 * u) * (c > CORNE.w / 2 ? 0.9 : 1))
-      const dessous = smoothstep(0.55, 0.6, v + 0.02 * fin(u * 6, 3))
-      t = meler(t, fois(TEINTES.suie, 1.1 - 0.4 * u), 0.92 * dessous)
-      if (hypot((u - 0.46) / 0.16, (v - 0.17) / 0.035) < 1) t = TEINTES.noir
-      image[(CORNE.y + r) * COTE + CORNE.x + c] = t
-    }
-  }
-
-  // Rags: a fold down the middle, worn pale at its edge, soaked dark at the hem.
-  const l = LOQUES.w / NOMBRE_LOQUES
-  for (let r = 0; r < LOQUES.h; r++) {
-    for (let c = 0; c < LOQUES.w; c++) {
-      const n = floor(c / l)
-      const u = (c % l) / l
-      const v = r / LOQUES.h
-      const pli = sin(u * 9 + n * 2.1 + 1.5 * sin(v * 3 + n))
-      const trame = (r + c) % 4 === 0 ? 0.9 : 1
-      let k = (1.12 + 0.3 * pli) * trame * (0.94 + 0.12 * fin(c * 0.35, r * 0.12))
-      k *= lerp(0.55, 1, smoothstep(0, 0.16, v)) * lerp(1, 0.55, smoothstep(0.62, 1, v))
-      if (u < 0.07 || u > 0.93) k *= 1.25
-      image[(LOQUES.y + r) * COTE + c] = fois(TEINTES.rouge, k)
-    }
-  }
+  const w = LOQUES.w / NOMBRE_LOQUES
+  for (let n = 0; n < NOMBRE_LOQUES; n++) remplir({ ...LOQUES, x: n * w, w }, (u, v) => loque(n, u, v, grain))
   return reduire(image)
 }
 
-function distance(points: readonly P2[], x: number, y: number): number {
-  let proche = Infinity
-  for (let i = 0; i + 1 < points.length; i++) {
-    const [ax, ay] = points[i]
-    const [ux, uy] = [points[i + 1][0] - ax, points[i + 1][1] - ay]
-    const t = clamp(((x - ax) * ux + (y - ay) * uy) / (ux * ux + uy * uy || 1), 0, 1)
-    proche = min(proche, hypot(x - ax - ux * t, y - ay - uy * t))
+function plaque(peinture: Peinture, g: Generator, grain: Bord): (x: number, y: number) => Rgb {
+  const { bord, cadre, relief, trou, couches } = peinture
+  const tirets = lenticelles(g, cadre)
+  const entaille = copeaux(g() * 1000)
+  const pele = (x: number, y: number) => grain(x / 3.4 + 9, y / 1.3) + 0.22 * grain(x * 0.9, y * 3.5)
+
+  /** Papery bark that has come off in strips; rain has run down it, and hands have held it by the edge. */
+  const ecorce = (x: number, y: number): Rgb => {
+    let teinte = fois(TEINTES.ecorce, 1.02 + 0.05 * grain(x * 0.3, y * 2.6))
+    if (pele(x, y) > 0.62) teinte = fois(TEINTES.rose, pele(x, y + 0.25) > 0.62 ? 1 : 0.55)
+    else teinte = meler(teinte, TEINTES.suie, tirets(x, y))
+    const pluie = smoothstep(0.1, 0.9, grain(x * 1.7, y * 0.13 + 4))
+    teinte = meler(teinte, TEINTES.gris, 0.3 * pluie + 0.45 * smoothstep(1.8, 0.2, bord(x, y)))
+    return meler(teinte, TEINTES.brun, smoothstep(0.36, 0.2, bord(x, y) + 0.15 * grain(x * 2, y * 2)))
   }
-  return proche
+
+  const couvre = ({ ou, flou = 0.12, coule = 0 }: Couche, x: number, y: number) => {
+    const rature = (0.07 + 0.3 * flou) * grain(x * 2.6, y * 1.5 + 3)
+    let part = smoothstep(-flou, 0.3 * flou, ou(x, y) + rature)
+    const goutte = coule * saturate(1.25 * grain(x * 2.1 + 5, 0.5 + 0.02 * y)) ** 1.5
+    for (let d = 0.2; d < goutte && part < 0.9; d += 0.2) {
+      if (ou(x, y + d) > 0) part = max(part, 0.92 - (0.35 * d) / goutte)
+    }
+    return part
+  }
+
+  return (x, y) => {
+    const e = 0.2
+    const dx = (relief(x + e, y) - relief(x - e, y)) / (2 * e)
+    const dy = (relief(x, y + e) - relief(x, y - e)) / (2 * e)
+    const creux =
+      (relief(x + 0.9, y) + relief(x - 0.9, y) + relief(x, y + 0.9) + relief(x, y - 0.9)) / 4 - relief(x, y)
+    const copeau = entaille(x, y)
+
+    let teinte = ecorce(x, y)
+    for (const couche of couches) {
+      if (couche.pose) continue
+      // What stands out is rubbed bare again.
+      const use = 1 - 0.3 * smoothstep(-0.12, -0.4, creux) * (1 + copeau) * 0.5
+      const tache = fois(couche.teinte, 1 + 0.22 * copeau)
+      teinte = meler(teinte, tache, couvre(couche, x, y) * (couche.force ?? 1) * use)
+    }
+    // Light from above, and dirt where hollows lie.
+    const jour = (0.8 - 0.6 * dy) / hypot(1, 0.5 * dx, dy) / 0.8
+    teinte = fois(teinte, clamp(0.3 + 0.7 * jour, 0.5, 1.12) * (1 + 0.05 * copeau))
+    teinte = meler(teinte, TEINTES.brun, 0.55 * smoothstep(0.05, 0.5, creux) * saturate(teinte[1] / 90))
+    teinte = meler(teinte, TEINTES.noir, smoothstep(-0.2, 0.05, trou(x, y)))
+
+    for (const { ou, teinte: chose, pose, force = 1 } of couches) {
+      const d = pose ? ou(x, y) : -1
+      if (d < -0.14) continue
+      const rond = lerp(0.7, 1, smoothstep(0, 0.22, d)) * (1 + 0.12 * grain(x * 1.3, y * 0.8))
+      teinte = d < 0 ? fois(teinte, 0.4) : fois(chose, force * rond)
+    }
+    return teinte
+  }
+}
+
+/** A strip of wood: `u` across its ridge, `v` from its root to its point. */
+function eclisse(bande: Bande, u: number, v: number, grain: Bord): Rgb {
+  const { bois, brun, ecorce, gris, os, sang, suie } = TEINTES
+  const veine = grain(u * 6 + 7 * ORDRE.indexOf(bande), v * 5)
+  const lisiere = smoothstep(0.36, 0.5, abs(u - 0.5) + 0.04 * veine)
+  const teintes: Record<Bande, Rgb> = {
+    ecorce: meler(grain(u * 2.2, v * 30) > 0.6 ? gris : ecorce, brun, 0.8 * lisiere),
+    bois: meler(meler(brun, bois, smoothstep(0, 0.3, v)), ecorce, smoothstep(0.3, 0.9, v + 0.15 * veine)),
+    brule: meler(suie, gris, 0.4 * lisiere + 0.25 * smoothstep(0.7, 1, v)),
+    os: meler(meler(os, brun, 0.55 * lisiere), sang, smoothstep(0.76, 0.82, v + 0.1 * veine)),
+  }
+  return fois(
+    teintes[bande],
+    (u < 0.5 ? 1.02 : 0.86) * (1 + 0.09 * veine) * lerp(0.5, 1, smoothstep(0, 0.1, v)),
+  )
+}
+
+/** A fold down the middle, worn pale at its edge, soaked dark at the hem. */
+function loque(n: number, u: number, v: number, grain: Bord): Rgb {
+  const pli = sin(u * 7 + n * 2.1 + 1.5 * sin(v * 3 + n))
+  const long = lerp(0.5, 1, smoothstep(0, 0.16, v)) * lerp(1, 0.6, smoothstep(0.62, 1, v))
+  const lisiere = abs(u - 0.5) > 0.43 ? 1.2 : 1
+  return fois(TEINTES.rouge, (1.15 + 0.28 * pli) * (1 + 0.12 * grain(u * 9 + 5 * n, v * 6)) * long * lisiere)
 }
 
 /** The 64 colours that serve a picture best: the fullest box is cut in half until there are enough. */

@@ -2,12 +2,13 @@
 // The same carving gives the same bytes.
 import { writeFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import { MENTON, MODELES, type Modele } from './modeles'
+import { MODELES, type Modele } from './modeles'
+import { MENTON } from './pieces'
 
 /** Centimetres in one unit of the stored masks. */
-const UNITE = 39
+const UNITE = 54
 /** Height of the eyes in units. */
-const YEUX = 0.55
+const YEUX = 0.48
 /** Half the width of the head that the masks are drawn on, with the air that a mask has. */
 const JOUE = 7.1
 

@@ -14,29 +14,62 @@ const { abs, hypot, max, min, sqrt } = Math
 /** Distance in centimetres to a line that parts two sides: positive inside. */
 export type Bord = (x: number, y: number) => number
 
-export const polygone =
-  (points: readonly P2[]): Bord =>
-  (x, y) => {
-    let proche = Infinity
-    let dedans = false
-    points.forEach(([ax, ay], i) => {
-      const [bx, by] = points[(i + 1) % points.length]
-      const [ux, uy] = [bx - ax, by - ay]
-      const t = clamp(((x - ax) * ux + (y - ay) * uy) / (ux * ux + uy * uy), 0, 1)
-      proche = min(proche, hypot(x - ax - ux * t, y - ay - uy * t))
-      if (ay > y !== by > y && x < ax + ((y - ay) / (by - ay)) * ux) dedans = !dedans
-    })
-    return dedans ? proche : -proche
-  }
+/** Points from a flat list x, y, x, y… */
+export const points = (...xy: number[]): P2[] =>
+  Array.from({ length: xy.length / 2 }, (_, i) => [xy[2 * i], xy[2 * i + 1]])
 
-/** The outline given for the wearer's left, repeated on his right. */
-export const symetrique = (gauche: readonly P2[]): P2[] => [
-  ...gauche,
-  ...gauche
-    .filter(([x]) => x > 0)
+/** How far a place is from a line of points, and at what share of the line it comes closest. */
+function pres(ligne: readonly P2[], x: number, y: number): { d: number; part: number } {
+  let [d, part] = [Infinity, 0]
+  for (let i = 0; i + 1 < ligne.length; i++) {
+    const [ax, ay] = ligne[i]
+    const [ux, uy] = [ligne[i + 1][0] - ax, ligne[i + 1][1] - ay]
+    const t = clamp(((x - ax) * ux + (y - ay) * uy) / (ux * ux + uy * uy), 0, 1)
+    const ici = hypot(x - ax - ux * t, y - ay - uy * t)
+    if (ici < d) [d, part] = [ici, (i + t) / (ligne.length - 1)]
+  }
+  return { d, part }
+}
+
+export function polygone(...xy: number[]): Bord {
+  const tour = points(...xy, xy[0], xy[1])
+  return (x, y) => {
+    let dedans = false
+    for (let i = 0; i + 1 < tour.length; i++) {
+      const [[ax, ay], [bx, by]] = [tour[i], tour[i + 1]]
+      if (ay > y !== by > y && x < ax + ((y - ay) / (by - ay)) * (bx - ax)) dedans = !dedans
+    }
+    return (dedans ? 1 : -1) * pres(tour, x, y).d
+  }
+}
+
+/** An outline given for the wearer's left, from the middle to the middle. */
+export function symetrique(...xy: number[]): Bord {
+  const droite = points(...xy)
+    .slice(1, -1)
     .reverse()
-    .map(([x, y]): P2 => [-x, y]),
-]
+  return polygone(...xy, ...droite.flatMap(([x, y]) => [-x, y]))
+}
+
+/** What is drawn on the wearer's left, on both sides. */
+export const miroir =
+  (bord: Bord): Bord =>
+  (x, y) =>
+    bord(abs(x), y)
+
+export const grossi =
+  (bord: Bord, de: number): Bord =>
+  (x, y) =>
+    bord(x, y) + de
+
+/** A stroke that goes from one width to another. */
+export function trait([debut, fin]: P2, ...xy: number[]): Bord {
+  const ligne = points(...xy)
+  return (x, y) => {
+    const { d, part } = pres(ligne, x, y)
+    return lerp(debut, fin, part) / 2 - d
+  }
+}
 
 export const ellipse =
   (cx: number, cy: number, rx: number, ry: number, tour = 0): Bord =>
@@ -57,19 +90,22 @@ export const sauf =
   (x, y) =>
     min(a(x, y), ...trous.map(t => -t(x, y)))
 
-/** 1 on a line of points, falling to 0 at a distance. */
-export const arete =
-  (points: readonly P2[], large: number): Bord =>
-  (x, y) => {
-    let proche = Infinity
-    for (let i = 0; i + 1 < points.length; i++) {
-      const [ax, ay] = points[i]
-      const [ux, uy] = [points[i + 1][0] - ax, points[i + 1][1] - ay]
-      const t = clamp(((x - ax) * ux + (y - ay) * uy) / (ux * ux + uy * uy), 0, 1)
-      proche = min(proche, hypot(x - ax - ux * t, y - ay - uy * t))
-    }
-    return 1 - smoothstep(0, large, proche)
-  }
+/** A ridge along a line of points: its height there, falling to 0 at a distance. */
+export function arete([haut, large]: P2, ...xy: number[]): Bord {
+  const ligne = points(...xy)
+  return (x, y) => haut * (1 - smoothstep(0, large, pres(ligne, x, y).d))
+}
+
+/** A raised lip round a hole. */
+export const bourrelet =
+  (trou: Bord, haut: number, large: number): Bord =>
+  (x, y) =>
+    haut * smoothstep(large, 0, abs(trou(x, y) + 0.6 * large))
+
+export const somme =
+  (...reliefs: Bord[]): Bord =>
+  (x, y) =>
+    reliefs.reduce((total, relief) => total + relief(x, y), 0)
 
 /** The front of a head without its features: carvings stand on it, and keep their depth when it is fitted. */
 export function visage(x: number, y: number): number {
@@ -102,10 +138,13 @@ export interface Plaque {
   relief: Bord
   /** Of the plate: left, top, right, bottom. */
   cadre: readonly [number, number, number, number]
+  /** Half the width of a beak, by height. Under it the plate has no corners: the fitting would draw them out. */
+  couvert?: (y: number) => number
 }
 
 /** A net over the plate whose corners slip onto its edges, so that few of them draw clean lines. */
-export function mailler({ bord, lignes, relief, cadre }: Plaque, pas: number, uv: (p: P2) => Uv): Maille {
+export function mailler(plaque: Plaque, pas: number, uv: (p: P2) => Uv): Maille {
+  const { bord, lignes, relief, cadre, couvert } = plaque
   const [x0, y1, x1, y0] = cadre
   const nx = 2 * Math.ceil((x1 - x0) / 2 / pas)
   const ny = Math.ceil((y1 - y0) / pas)
@@ -123,7 +162,7 @@ export function mailler({ bord, lignes, relief, cadre }: Plaque, pas: number, uv
     }
     return [x, y]
   }
-  const points: P2[] = []
+  const coins: P2[] = []
   for (let j = 0; j <= ny; j++) {
     for (let i = 0; i <= nx; i++) {
       let [x, y] = [x0 + i * dx, y1 - j * dy]
@@ -133,25 +172,26 @@ export function mailler({ bord, lignes, relief, cadre }: Plaque, pas: number, uv
         const [gx, gy] = glisser(ligne, x, y)
         if (hypot(gx - x, gy - y) < 0.8 * max(dx, dy)) [x, y] = [gx, gy]
       }
-      points.push([x, y])
+      const demi = couvert?.(y) ?? 0
+      coins.push([abs(x) < demi ? (i < nx / 2 ? -demi : demi) : x, y])
     }
   }
-  const z = points.map(([x, y]) => visage(x, y) + relief(x, y))
+  const z = coins.map(([x, y]) => visage(x, y) + relief(x, y))
   const maille: Maille = { p: [], uv: [], tri: [] }
   const rang = new Map<number, number>()
   const coin = (i: number) => {
     let n = rang.get(i)
     if (n === undefined) {
-      n = maille.p.push([points[i][0], points[i][1], z[i]]) - 1
-      maille.uv.push(uv(points[i]))
+      n = maille.p.push([coins[i][0], coins[i][1], z[i]]) - 1
+      maille.uv.push(uv(coins[i]))
       rang.set(i, n)
     }
     return n
   }
   const poser = (a: number, b: number, c: number) => {
-    const [pa, pb, pc] = [points[a], points[b], points[c]]
+    const [pa, pb, pc] = [coins[a], coins[b], coins[c]]
     const aire = (pb[0] - pa[0]) * (pc[1] - pa[1]) - (pc[0] - pa[0]) * (pb[1] - pa[1])
-    if (aire < 0.04 * dx * dy) return
+    if (aire < 0.01 * dx * dy) return
     if (bord((pa[0] + pb[0] + pc[0]) / 3, (pa[1] + pb[1] + pc[1]) / 3) < 0.04 * dx) return
     maille.tri.push([coin(a), coin(b), coin(c)])
   }
@@ -209,8 +249,6 @@ export interface Eclat {
   penche?: number
   /** Degrees that it bends on the way. */
   courbe?: number
-  /** Width of the end as a share of the root's: 0 is a point. */
-  bout?: number
   /** Widest in its middle, like an ear. */
   feuille?: boolean
 }
@@ -219,16 +257,16 @@ const FEUILLE = [0.45, 0.95, 1, 0.66, 0]
 
 /** A splinter, a shingle, a twig: two slopes and a ridge. */
 export function eclat(e: Eclat, uv: (u: number, v: number) => Uv): Maille {
-  const { pied, vers, long, large, fort, penche = 0, courbe = 0, bout = 0, feuille } = e
+  const { pied, vers, long, large, fort, penche = 0, courbe = 0, feuille } = e
   const pas = feuille ? 4 : 3
   let [x, y, z] = pied
   const rangs: P3[][] = []
   for (let i = 0; i <= pas; i++) {
     const a = ((vers + (courbe * i) / pas) * Math.PI) / 180
     const [dx, dy] = [Math.sin(a), Math.cos(a)]
-    const demi = (large / 2) * (feuille ? FEUILLE[i] : lerp(1, bout, (i / pas) ** 1.4))
-    const arete = fort * lerp(1, max(bout, 0.15), i / pas)
-    const mince = i === pas && bout === 0
+    const demi = (large / 2) * (feuille ? FEUILLE[i] : 1 - (i / pas) ** 1.4)
+    const arete = fort * lerp(1, 0.15, i / pas)
+    const mince = i === pas
     rangs.push([
       mince ? [x, y, z] : [x - dy * demi, y + dx * demi, z - 0.1],
       [x, y, mince ? z : z + arete],

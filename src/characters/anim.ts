@@ -10,7 +10,8 @@ import {
   VectorKeyframeTrack,
 } from 'three'
 import { clamp, mod, smoothstep } from '../shared/maths'
-import { isMixamo, mixamoInfo, mixamoPose } from './mixamo'
+import { LEGS } from './leg-solver'
+import { mixamoInfo, mixamoPose } from './mixamo'
 import type { Jiggle, Side } from './types'
 
 type Bones = Record<string, Bone>
@@ -57,15 +58,15 @@ export function applyPose(bones: Bones, name: string, t: number): void {
     return
   }
   toRest(bones)
-  if (isMixamo(name)) mixamoPose(bones, name, t)
-  else if (name.startsWith('talk') || name === 'yell') talk(bones, name, t)
-  else CLIPS.get(name)?.(bones, t)
+  if (mixamoPose(bones, name, t)) return
+  const clip = name.startsWith('talk') || name === 'yell' ? talk : CLIPS.get(name)
+  clip?.(bones, t, name)
 }
 
 const { sin, cos, PI, max, min } = Math
 const SIDES: readonly Side[] = ['L', 'R']
 
-const CLIPS = new Map<string, (bones: Bones, t: number) => void>([
+const CLIPS = new Map<string, (bones: Bones, t: number, name: string) => void>([
   [
     'tpose',
     b => {
@@ -252,7 +253,7 @@ function standing(b: Bones, t: number, offset: number): void {
   turn(b, 'forearm.R', -0.18)
 }
 
-function talk(b: Bones, name: string, t: number): void {
+function talk(b: Bones, t: number, name: string): void {
   const yells = name === 'yell'
   standing(b, t, name.length)
   const w = 2 * PI * (yells ? 2.4 : 1.4)
@@ -281,12 +282,12 @@ function stride(b: Bones, phase: number, runs: boolean): void {
     const lift = max(0, cos(p + 0.3)) ** 1.5
     const thigh = runs ? -0.7 * sin(p) - 0.25 : -0.45 * sin(p)
     const shin = runs ? 0.3 + 1.3 * lift : 0.08 + 0.7 * lift
-    turn(b, `thigh.${side}`, thigh)
-    turn(b, `shin.${side}`, shin)
-    turn(b, `foot.${side}`, -0.21 * (thigh + shin))
+    turn(b, LEGS[side].thigh, thigh)
+    turn(b, LEGS[side].shin, shin)
+    turn(b, LEGS[side].foot, -0.21 * (thigh + shin))
     const arm = runs ? 0.6 * sin(p) - 0.15 : 0.35 * sin(p)
-    turn(b, `upperarm.${side}`, arm, 0, side === 'L' ? -0.08 : 0.08)
-    turn(b, `forearm.${side}`, runs ? -1.3 : -0.25 - 0.2 * max(0, -sin(p)))
+    turn(b, side === 'L' ? 'upperarm.L' : 'upperarm.R', arm, 0, side === 'L' ? -0.08 : 0.08)
+    turn(b, side === 'L' ? 'forearm.L' : 'forearm.R', runs ? -1.3 : -0.25 - 0.2 * max(0, -sin(p)))
   }
   turn(b, 'hips', 0, 0.08 * sin(phase))
   turn(b, 'spine', runs ? 0.18 : 0.05, -0.12 * sin(phase))
@@ -301,9 +302,9 @@ function legs(b: Bones, phase: number, swing: number, bend: number, limp = 0): v
     const l = side === 'L' ? limp : 0
     const thigh = -swing * (1 - 0.4 * l) * sin(p)
     const shin = 0.08 + bend * (1 - 0.8 * l) * max(0, cos(p + 0.3)) ** 1.5
-    turn(b, `thigh.${side}`, thigh)
-    turn(b, `shin.${side}`, shin)
-    turn(b, `foot.${side}`, -0.2 * (thigh + shin))
+    turn(b, LEGS[side].thigh, thigh)
+    turn(b, LEGS[side].shin, shin)
+    turn(b, LEGS[side].foot, -0.2 * (thigh + shin))
   }
 }
 

@@ -41,7 +41,7 @@ const { PI, cos, sin, max, min } = Math
 export const MAX_BADGE = 999
 
 /** The number that somebody gets when it is free, so that it stays the same from build to build. */
-export function badgeHashNumber(id: string): number {
+export function badgeHashNumber(id = ''): number {
   return (hashStr(`badge:${id}`) % MAX_BADGE) + 1
 }
 
@@ -292,7 +292,7 @@ export function starDiscTexture(): CanvasTexture {
   ctx.strokeStyle = '#6e5320'
   ctx.lineWidth = 3
   ctx.beginPath()
-  ctx.arc(middle, middle, 0.4375 * DISC, 0, TAU)
+  ctx.arc(middle, middle, 0.44 * DISC, 0, TAU)
   ctx.stroke()
 
   ctx.fillStyle = '#5c4418'

@@ -1,7 +1,8 @@
 // The 15 parts of a body, built into the character's mesh or put together again from what a worker sent.
 import { bodySegmentDefs } from './body'
 import { PART_MESHES } from './data'
-import { emitMesh } from './deform'
+import { emitMesh, placeMesh, type Skin, skinOf } from './deform'
+import { sewPositions, sewSkins } from './seams'
 import { PERSISTED_PART_FIELDS } from './segment'
 import type {
   BodyPaint,
@@ -10,7 +11,6 @@ import type {
   BodySegment,
   BuiltBody,
   MeshBuilder,
-  PartKind,
   PersistedPart,
   SegmentContext,
   SegmentName,
@@ -30,9 +30,6 @@ const PAINT_ORDER: BodyRegion[] = [
   'handR',
 ]
 
-/** What comes out of the trunk. */
-const LIMBS_OF: Partial<Record<SegmentName, PartKind>> = { torso: 'upperarm', pelvis: 'thigh' }
-
 /** Deforms and emits the whole body. `gb` is the character's mesh, still empty. */
 export function buildBodySegments(context: SegmentContext & { gb: MeshBuilder }): BuiltBody {
   const { defs, make, body } = bodySegmentDefs(context)
@@ -43,11 +40,16 @@ export function buildBodySegments(context: SegmentContext & { gb: MeshBuilder })
     const segment = make(row)
     const info = segment.emit(minRows)
     join(segment, parts, body.sex)
-    const limbs = defs.filter(({ kind }) => kind === LIMBS_OF[segment.name]).map(make)
-    emitMesh(segment, context.gb, PART_MESHES[segment.name], limbs)
+    placeMesh(segment, PART_MESHES[segment.name])
     parts[segment.name] = segment
     painted[segment.name === 'hand_R' ? 'handR' : segment.kind] ??= info
   }
+  sewPositions(parts)
+  const skins = {} as Record<SegmentName, Skin>
+  for (const { name } of defs) skins[name] = skinOf(parts[name], PART_MESHES[name])
+  sewSkins(parts, skins)
+  for (const { name } of defs) emitMesh(parts[name], context.gb, PART_MESHES[name], skins[name])
+
   const paint: BodyPaint = {}
   for (const key of PAINT_ORDER) paint[key] = painted[key]
   return { parts, paint }

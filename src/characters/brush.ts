@@ -70,8 +70,8 @@ export function atlasTexture(canvas: HTMLCanvasElement, name: string, data = fal
 export function rowToT({ tyPairs }: Pick<SegmentPaintInfo, 'tyPairs'>, row: number): number {
   if (row <= tyPairs[0][1]) return tyPairs[0][0]
   for (let n = 1; n < tyPairs.length; n++) {
+    if (tyPairs[n][1] < row) continue
     const [t1, y1] = tyPairs[n]
-    if (y1 < row) continue
     const [t0, y0] = tyPairs[n - 1]
     return y1 - y0 < 1e-6 ? t1 : lerp(t0, t1, (row - y0) / (y1 - y0))
   }

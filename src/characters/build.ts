@@ -4,12 +4,12 @@ import { assembleCharacter } from './assemble'
 import { atlasLayout } from './atlas'
 import { resolveBadge } from './badges'
 import { buildBodySegments } from './body-segments'
+import { standingRig } from './carriage'
 import { detailOf, textureSizeOf } from './detail'
 import { paintFinishAtlas } from './finish'
 import { garmentLayers } from './garments'
 import { MeshBuilder } from './mesh-builder'
 import { paintAtlas } from './paint'
-import { computeRig } from './rig'
 import { openFront } from './skirt'
 import { STEPS } from './steps'
 import { bodyTemplate } from './template'
@@ -65,7 +65,7 @@ export function computeCharacter(
   const atlas = atlasLayout(textureSizeOf(options))
   const prof = bodyTemplate(spec.body.sex)
   const garments = garmentLayers(spec)
-  const rig = computeRig(spec, prof, garments.sole)
+  const rig = standingRig({ spec, prof, garments, atlas, detail })
   const gb = new MeshBuilder(atlas.size)
   const glass = new MeshBuilder(atlas.size)
   const body = buildBodySegments({ spec, prof, rig, garments, atlas, detail, gb })
@@ -96,6 +96,9 @@ export function computeCharacter(
   const hairCol = STEPS.hairCollision(gb, dressed, context)
 
   const geometry = gb.build()
+  const visor = glass.count > 0 ? glass.build() : null
+  glass.dispose()
+  gb.dispose()
   const { mats } = garments
   const { faceRef } = options
   const painted = { atlas, body, extras, mats, faceRef, badge, geometry }
@@ -104,8 +107,8 @@ export function computeCharacter(
     rig,
     parts: body.parts,
     geometry,
-    glass: glass.count > 0 ? glass.build() : null,
-    map: paintAtlas({ ...painted, spec: hazmatHair(spec) }, STEPS.paintMaskTexture),
+    glass: visor,
+    map: paintAtlas({ ...painted, spec: hazmatHair(spec) }),
     finishMap: paintFinishAtlas({ ...painted, spec }),
     hairJoints: context.hairJoints ?? {},
     hairLength: context.hairLength,

@@ -13,7 +13,7 @@ import type {
   RadialQuery,
 } from './types'
 
-const { ceil, floor, hypot, max, min } = Math
+const { ceil, floor, max, min, sqrt } = Math
 
 const CLEARANCE_GRID = {
   /** Height of a row and width of a side bin, metres. */
@@ -46,42 +46,57 @@ const TABLE_OF = BONES.map(({ name }) => {
 /** Measures everything that the builder holds so far: the body, its clothes, skirt, collar and hood. */
 export function buildClearance({ head }: BodyParts, { pos, idx, si }: MeshBuilder): Clearance {
   const axis = head.axisPoint(0)
-  const back = head.dir(Math.PI)
-  const side = head.dir(Math.PI / 2)
+  const frame = { axis, back: head.dir(Math.PI), side: head.dir(Math.PI / 2) }
   const top = head.axisPoint(NECK_SPLIT).y
   const Y0 = axis.y - DEPTH
   const NY = ceil((top - Y0) / DY) + 1
   const table = (columns: number) => () => new Float32Array(NY * columns).fill(EMPTY)
-  const R = Array.from({ length: 3 }, table(NA))
-  const D = Array.from({ length: 3 }, table(NX))
+  const tables = { R: Array.from({ length: 3 }, table(NA)), D: Array.from({ length: 3 }, table(NX)), Y0, NY }
 
   for (let n = 0; n < idx.length; n += 3) {
     const kind = TABLE_OF[si[4 * idx[n]]]
     if (kind === null) continue
-    const [a, b, c] = [3 * idx[n], 3 * idx[n + 1], 3 * idx[n + 2]]
+    const a = 3 * idx[n]
+    const b = 3 * idx[n + 1]
+    const c = 3 * idx[n + 2]
     const highest = max(pos[a + 1], pos[b + 1], pos[c + 1])
     const lowest = min(pos[a + 1], pos[b + 1], pos[c + 1])
     if (highest < Y0 || lowest > top || (kind !== TRUNK && highest > top)) continue
 
-    const [radial, depth] = [R[kind], D[kind]]
-    const steps = max(1, ceil(max(edge(pos, a, b), edge(pos, b, c), edge(pos, c, a)) / SAMPLING))
-    for (let i = 0; i <= steps; i++) {
-      for (let j = 0; i + j <= steps; j++) {
-        const [u, v] = [i / steps, j / steps]
-        const w = 1 - u - v
-        const row = floor((pos[a + 1] * w + pos[b + 1] * u + pos[c + 1] * v - Y0) / DY)
-        if (row < 0 || row >= NY) continue
-        const dx = pos[a] * w + pos[b] * u + pos[c] * v - axis.x
-        const dz = pos[a + 2] * w + pos[b + 2] * u + pos[c + 2] * v - axis.z
-        const cell = row * NA + mod(floor((Math.atan2(dx, dz) / TAU) * NA), NA)
-        radial[cell] = max(radial[cell], hypot(dx, dz))
-        const bin = floor((dx * side.x + dz * side.z - X0) / DX)
-        if (bin < 0 || bin >= NX) continue
-        depth[row * NX + bin] = max(depth[row * NX + bin], dx * back.x + dz * back.z)
-      }
+    measure(pos, a, b, c, kind, tables, frame)
+  }
+  return clearanceFromTables(tables, frame)
+}
+
+/** Samples one triangle into the tables of its kind; `a`, `b` and `c` are where its corners begin in `pos`. */
+function measure(
+  pos: Float64Array,
+  a: number,
+  b: number,
+  c: number,
+  kind: number,
+  { R, D, Y0, NY }: ClearanceTables,
+  { axis, back, side }: ClearanceFrame,
+): void {
+  const radial = R[kind]
+  const depth = D[kind]
+  const steps = max(1, ceil(max(edge(pos, a, b), edge(pos, b, c), edge(pos, c, a)) / SAMPLING))
+  for (let i = 0; i <= steps; i++) {
+    for (let j = 0; i + j <= steps; j++) {
+      const u = i / steps
+      const v = j / steps
+      const w = 1 - u - v
+      const row = floor((pos[a + 1] * w + pos[b + 1] * u + pos[c + 1] * v - Y0) / DY)
+      if (row < 0 || row >= NY) continue
+      const dx = pos[a] * w + pos[b] * u + pos[c] * v - axis.x
+      const dz = pos[a + 2] * w + pos[b + 2] * u + pos[c + 2] * v - axis.z
+      const cell = row * NA + ((floor((Math.atan2(dx, dz) / TAU) * NA) + NA) % NA)
+      radial[cell] = max(radial[cell], sqrt(dx * dx + dz * dz))
+      const bin = floor((dx * side.x + dz * side.z - X0) / DX)
+      if (bin < 0 || bin >= NX) continue
+      depth[row * NX + bin] = max(depth[row * NX + bin], dx * back.x + dz * back.z)
     }
   }
-  return clearanceFromTables({ R, D, Y0, NY }, { axis, back, side })
 }
 
 /** The questions that tables answer; a build from a worker brings only those. */
@@ -140,6 +155,6 @@ function depthQuery({ Y0, NY }: ClearanceTables, depths: Float32Array[]): DepthQ
   }
 }
 
-function edge(pos: number[], a: number, b: number): number {
-  return hypot(pos[a] - pos[b], pos[a + 1] - pos[b + 1], pos[a + 2] - pos[b + 2])
+function edge(pos: ArrayLike<number>, a: number, b: number): number {
+  return sqrt((pos[a] - pos[b]) ** 2 + (pos[a + 1] - pos[b + 1]) ** 2 + (pos[a + 2] - pos[b + 2]) ** 2)
 }

@@ -4,30 +4,40 @@ import { clamp, mod, smoothstep as S, TAU } from '../shared/maths'
 import { PART_COLORS } from './atlas'
 import { breastTris } from './breasts'
 import { fingerJoint, handCorners, handSkin, handUvPacker } from './hand-uv'
-import { BONE_INDEX } from './rig'
 import { BODY_TEMPLATES, profileAt, radiusAt } from './template'
-import type { BodySegment, MeshBuilder, PartKind, PartMesh, SkinWeights, WorkTriangle } from './types'
-import { trunkWeights, waistFit } from './waist'
+import type { BodySegment, MeshBuilder, PartKind, PartMesh, WorkTriangle } from './types'
+import { Unwrapper } from './unwrap'
+import { waistFit } from './waist'
 
 const { PI, abs, cos, sin, max, min } = Math
 
-/**
- * Places the mesh's vertices on the segment and emits its triangles. A pelvis needs its `waistRef` done
- * before, a thigh its `backRef`. A trunk closes round the `limbs` to come.
- */
+/** What a placed mesh has beside its `meshPositions`. */
+export interface Skin {
+  normals: Vector3[]
+  /** The corners that go partly with another part's bone: at most half, on the seam itself. */
+  shared: Map<Vector3, [bone: number, share: number]>
+}
+
+/** Puts the mesh's vertices on the segment. A pelvis needs its `waistRef` placed before, a thigh its `backRef`. */
+export function placeMesh(segment: BodySegment, mesh: PartMesh): void {
+  segment.fitObj = segment.waistRef ? waistFit(segment, segment.waistRef) : null
+  segment.meshPositions = placeVertices(segment, mesh)
+  segment.meshTris = mesh.tri
+}
+
+export function skinOf(segment: BodySegment, mesh: PartMesh): Skin {
+  return { normals: smoothNormals(segment, mesh, segment.meshPositions!), shared: new Map() }
+}
+
+/** Emits the triangles of a placed mesh. */
 export function emitMesh(
   segment: BodySegment,
   builder: MeshBuilder,
   mesh: PartMesh,
-  limbs: BodySegment[] = [],
+  { normals, shared }: Skin,
 ): void {
   const { kind } = segment
-  segment.fitObj = segment.waistRef ? waistFit(segment, segment.waistRef) : null
-  const positions = placeVertices(segment, mesh)
-  for (const limb of limbs) closeRound(limb, positions)
-  segment.meshPositions = positions
-  segment.meshTris = mesh.tri
-  const normals = smoothNormals(segment, mesh, positions)
+  const positions = segment.meshPositions!
   const triangles = workingList(mesh, positions, normals)
 
   if (kind === 'hand') {
@@ -35,22 +45,15 @@ export function emitMesh(
     return
   }
   if (kind === 'foot') segment.texTris = []
-  if (segment.backRelief) raiseBack(segment, triangles)
+  if (segment.backRelief) raiseBack(segment, triangles, shared)
   if (kind === 'thigh') triangles.push(...capTop(segment, mesh, positions))
 
-  const emitter = new Emitter(segment, builder)
-  const depth = segment.subdiv + (kind === 'torso' ? 1 : 0)
-  for (const { P, N } of triangles) emitter.subdivide(emitter.corners(P, N), depth)
-  emitter.flush()
-  if (segment.breast) {
-    for (const { P, N, W } of breastTris(segment, triangles)) emitter.emit(emitter.corners(P, N), W)
-  }
+  const unwrapper = new Unwrapper(segment, builder, shared)
+  unwrapper.refine(triangles, segment.subdiv + (kind === 'torso' ? 1 : 0))
+  if (segment.breast) for (const triangle of breastTris(segment, triangles)) unwrapper.whole(triangle)
 }
 
 // ------------------------------------------------------------------------------------ placement
-
-/** How far the trunk's skin stands off the thighs, and keeps within the arms. Metres. */
-const LAP = 0.003
 
 /**
  * Where a template vertex goes, and how far from the axis it may stand: `s` times the outline there, or at
@@ -113,25 +116,6 @@ function placeVertices(segment: BodySegment, mesh: PartMesh): Vector3[] {
   return positions
 }
 
-/**
- * Trunks grow wider with weight than limbs do. Where a thigh comes out, the trunk's edge lies on its skin; a
- * shoulder stays inside its arm.
- */
-function closeRound(limb: BodySegment, positions: Vector3[]): void {
-  const arm = limb.kind === 'upperarm'
-  for (const p of positions) {
-    if (p.x * limb.A.x <= 0) continue
-    const { t, th, r } = limb.project(p)
-    const share = arm
-      ? S(-0.09, -0.03, t) * S(0, 0.3, sin(th))
-      : // Buttocks hang over.
-        S(-0.08, -0.01, t) * S(-0.75, -0.45, cos(th)) * S(-0.3, 0.1, sin(th))
-    if (share === 0) continue
-    const out = r - limb.point(t, th).distanceTo(limb.center(t)) - (arm ? -4 * LAP : LAP)
-    if (out > 0) p.addScaledVector(limb.dir(th), -out * share)
-  }
-}
-
 function smoothNormals(segment: BodySegment, mesh: PartMesh, positions: Vector3[]): Vector3[] {
   const { tri, g, v } = mesh
   const sums = new Map<number, Vector3>()
@@ -191,8 +175,8 @@ export function capTop(segment: BodySegment, { tri, g }: PartMesh, positions: Ve
 
 // ------------------------------------------------------------------------------------ back relief
 
-/** A woman's upper back stands out further than its outline says. */
-function raiseBack(segment: BodySegment, triangles: WorkTriangle[]): void {
+/** A woman's upper back stands out further than its outline says. What is sewn to her arms stays. */
+function raiseBack(segment: BodySegment, triangles: WorkTriangle[], sewn: Skin['shared']): void {
   for (const t of [0.5, 0.66, 0.8, 0.92]) {
     for (const theta of [PI, PI - 0.5, PI + 0.5]) insertVertexAt(segment, triangles, t, theta)
   }
@@ -205,7 +189,7 @@ function raiseBack(segment: BodySegment, triangles: WorkTriangle[]): void {
   const raise = (p: Vector3, n: Vector3): [Vector3, Vector3] => {
     const { t, th, r } = segment.project(p)
     const h = height(t, th)
-    if (h === 0) return [p, n]
+    if (h === 0 || sewn.has(p)) return [p, n]
     const d = 0.01
     const along = (height(t + d, th) - height(t - d, th)) / (2 * d * segment.len)
     const around = (height(t, th + d) - height(t, th - d)) / (2 * d * max(r, 0.02))
@@ -230,7 +214,7 @@ function raiseBack(segment: BodySegment, triangles: WorkTriangle[]): void {
   }
 }
 
-/** Splits the outermost triangle under a point of the segment into three that meet there. */
+/** Splits the outermost triangle under a point of the segment into three that meet there, unless a corner does. */
 export function insertVertexAt(
   segment: Pick<BodySegment, 'project'>,
   triangles: WorkTriangle[],
@@ -254,6 +238,7 @@ export function insertVertexAt(
   })
   if (!best) return
   const { i, w } = best as { i: number; w: [number, number, number] }
+  if (max(...w) > 0.995) return
   const { P, N, O } = triangles[i]
   const mix = (of: Vector3[]) =>
     new Vector3().addScaledVector(of[0], w[0]).addScaledVector(of[1], w[1]).addScaledVector(of[2], w[2])
@@ -271,174 +256,7 @@ export function insertVertexAt(
   triangles.splice(i, 1, ...split)
 }
 
-// ------------------------------------------------------------------------------------ on the atlas
-
-/** A corner and where it falls on the segment's region: the fraction around, and the row. */
-interface Corner {
-  p: Vector3
-  n: Vector3
-  /** None on the axis. */
-  u: number | null
-  y: number
-  th: number
-}
-
-class Emitter {
-  private readonly weights: SkinWeights
-  private readonly widest: number
-  private readonly whole: Corner[][] = []
-  private readonly points = new Set<number>()
-
-  constructor(
-    private readonly segment: BodySegment,
-    private readonly builder: MeshBuilder,
-  ) {
-    const { region } = segment
-    this.weights = [[BONE_INDEX[segment.bone], 1]]
-    this.widest = 1 + region.pad / region.w
-  }
-
-  corners(P: Vector3[], N: Vector3[]): Corner[] {
-    return P.map((p, i) => this.corner(p, N[i]))
-  }
-
-  private corner(p: Vector3, n: Vector3): Corner {
-    const { t, th, r } = this.segment.project(p)
-    const { y, h } = this.segment.region
-    return {
-      p,
-      n,
-      th,
-      u: r < 0.004 ? null : mod(th / TAU + 1.5, 1),
-      y: y + clamp(this.segment.tToY(t), 0.5, h - 0.5),
-    }
-  }
-
-  /** Splits a triangle until the atlas no longer stretches on it. The surface stays as flat as it was. */
-  subdivide([a, b, c]: Corner[], depth: number): void {
-    if (depth === 0) {
-      this.keep([a, b, c])
-      return
-    }
-    const ab = this.middle(a, b)
-    const bc = this.middle(b, c)
-    const ca = this.middle(c, a)
-    const error = max(this.error(a, b, ab), this.error(b, c, bc), this.error(c, a, ca))
-    if (error <= this.tolerance(a, b, c)) {
-      this.keep([a, b, c])
-      return
-    }
-    this.subdivide([a, ab, ca], depth - 1)
-    this.subdivide([ab, b, bc], depth - 1)
-    this.subdivide([ca, bc, c], depth - 1)
-    this.subdivide([ab, bc, ca], depth - 1)
-  }
-
-  private keep(corners: Corner[]): void {
-    this.whole.push(corners)
-    for (const { p } of corners) this.points.add(placeOf(p.x, p.y, p.z))
-  }
-
-  /** Emits what was kept. Where a neighbour was split along a common edge, this side takes on its corner. */
-  flush(): void {
-    for (const corners of this.whole) this.sew(corners)
-    this.whole.length = 0
-    this.points.clear()
-  }
-
-  private sew([a, b, c]: Corner[]): void {
-    for (const [from, to, tip] of [
-      [a, b, c],
-      [b, c, a],
-      [c, a, b],
-    ]) {
-      const { p } = from
-      const { p: q } = to
-      if (!this.points.has(placeOf((p.x + q.x) * 0.5, (p.y + q.y) * 0.5, (p.z + q.z) * 0.5))) continue
-      const middle = this.middle(from, to)
-      this.sew([from, middle, tip])
-      this.sew([middle, to, tip])
-      return
-    }
-    this.emit([a, b, c])
-  }
-
-  emit(corners: Corner[], weights?: SkinWeights[]): void {
-    const { segment, builder } = this
-    const { region, kind, texTris } = segment
-    const [a, b, c] = corners
-    const us = unwrap(a, b, c)
-    const x = [0, 0, 0]
-    for (let i = 0; i < 3; i++) {
-      const { p, n, y } = corners[i]
-      x[i] = region.x + 0.5 + min(us[i], this.widest) * (region.w - 1)
-      _uv[0] = x[i]
-      _uv[1] = y
-      builder.vertex(p, n, _uv, weights?.[i] ?? this.weightsAt(p), PART_COLORS[kind])
-    }
-    const first = builder.count - 3
-    builder.tri(first, first + 1, first + 2)
-    texTris?.push({ x, y: [a.y, b.y, c.y], h: [a.p.y, b.p.y, c.p.y], ny: [a.n.y, b.n.y, c.n.y] })
-  }
-
-  private weightsAt({ y }: Vector3): SkinWeights {
-    const { bone, A } = this.segment
-    return bone === 'spine' || bone === 'hips' ? trunkWeights(bone, A.y, y) : this.weights
-  }
-
-  private middle(a: Corner, b: Corner): Corner {
-    return this.corner(
-      new Vector3().addVectors(a.p, b.p).multiplyScalar(0.5),
-      new Vector3().addVectors(a.n, b.n).normalize(),
-    )
-  }
-
-  /** Pixels between where the middle of an edge belongs and where it would be drawn. */
-  private error(a: Corner, b: Corner, middle: Corner): number {
-    const [ua, ub, um] = unwrap(a, b, middle)
-    return Math.hypot((um - (ua + ub) / 2) * (this.segment.region.w - 1), middle.y - (a.y + b.y) / 2)
-  }
-
-  private tolerance(a: Corner, b: Corner, c: Corner): number {
-    const tolerance = this.segment.uvTol || 1
-    if (this.segment.kind !== 'torso') return tolerance
-    const centroid = new Vector3().add(a.p).add(b.p).add(c.p).divideScalar(3)
-    return abs(this.segment.project(centroid).th) <= 0.7 ? 0.35 * tolerance : tolerance
-  }
-}
-
-/** One number for a place: equal corners are equal to the last bit, and others hardly ever meet. */
-const placeOf = (x: number, y: number, z: number) => 7919 * x + 104729 * y + 1299709 * z
-
-const _uv: [number, number] = [0, 0]
-const _u: [number, number, number] = [0, 0, 0]
-
-/**
- * Brings corners on both sides of the back seam together; one on the axis goes between the others.
- * The result holds until the next call.
- */
-function unwrap(a: Corner, b: Corner, c: Corner): [number, number, number] {
-  let low = Number.POSITIVE_INFINITY
-  let high = Number.NEGATIVE_INFINITY
-  let sum = 0
-  let known = 0
-  for (const { u } of [a, b, c]) {
-    if (u === null) continue
-    if (u < low) low = u
-    if (u > high) high = u
-  }
-  const crosses = high - low > 0.5
-  const place = (u: number | null) => (u !== null && crosses && u < 0.5 ? u + 1 : u)
-  const us = [place(a.u), place(b.u), place(c.u)]
-  for (const u of us) {
-    if (u === null) continue
-    sum += u
-    known++
-  }
-  const mean = known > 0 ? sum / known : 0.5
-  for (let i = 0; i < 3; i++) _u[i] = us[i] ?? mean
-  return _u
-}
+// ------------------------------------------------------------------------------------------ hands
 
 /** Hands take their texture from a picture of a hand, so every triangle goes where its piece was packed. */
 function emitHand(

@@ -4,11 +4,11 @@ import { Box3, BufferAttribute, BufferGeometry, CanvasTexture, Sphere, Vector3 }
 import { type AnyCanvas, canvas2d, context2d } from '../shared/canvas'
 import { atlasLayout } from './atlas'
 import { restoreBodySegments } from './body-segments'
+import { standingRig } from './carriage'
 import { clearanceFromTables } from './clearance'
 import { detailOf, textureSizeOf } from './detail'
 import { garmentLayers } from './garments'
 import { repaintTorso } from './paint'
-import { computeRig } from './rig'
 import { PERSISTED_PART_FIELDS } from './segment'
 import { bodyTemplate } from './template'
 import type {
@@ -94,7 +94,8 @@ export function packValue(value: unknown, path = ''): Packed {
   if (typeof value !== 'object' || value === null || ArrayBuffer.isView(value)) return value
   if (value instanceof Vector3) return { $v3: value.toArray() }
   if (Array.isArray(value)) {
-    if (value.length === 0 || !value.every(item => item instanceof Vector3)) {
+    if (value.every(isNumber)) return value
+    if (!value.every(item => item instanceof Vector3)) {
       return value.map((item, i) => packValue(item, `${path}[${i}]`))
     }
     const flat = new Float64Array(3 * value.length)
@@ -112,14 +113,18 @@ export function packValue(value: unknown, path = ''): Packed {
 
 export function reviveValue(value: Packed): unknown {
   if (typeof value !== 'object' || value === null || ArrayBuffer.isView(value)) return value
-  if (Array.isArray(value)) return value.map(reviveValue)
+  if (Array.isArray(value)) return value.every(isNumber) ? value : value.map(reviveValue)
   if ('$v3' in value) return new Vector3().fromArray(value.$v3 as number[])
   if ('$v3a' in value) {
     const flat = value.$v3a as Float64Array
     return Array.from({ length: flat.length / 3 }, (_, i) => new Vector3().fromArray(flat, 3 * i))
   }
-  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, reviveValue(item)]))
+  const record: Record<string, unknown> = { ...value }
+  for (const key in record) record[key] = reviveValue(record[key])
+  return record
 }
+
+const isNumber = (item: unknown) => typeof item === 'number'
 
 // ----------------------------------------------------------------------------------------- geometry
 
@@ -286,9 +291,10 @@ export function rebuildCharacterBuild(
   const atlas = atlasLayout(textureSizeOf(options))
   const prof = bodyTemplate(spec.body.sex)
   const garments = garmentLayers(spec)
-  const rig = computeRig(spec, prof, garments.sole)
+  const sheet = { spec, prof, garments, atlas, detail: detailOf(options) }
+  const rig = standingRig(sheet)
   const saved = reviveValue(reply.parts) as Partial<Record<SegmentName, PersistedPart>>
-  const parts = restoreBodySegments({ spec, prof, rig, garments, atlas, detail: detailOf(options) }, saved)
+  const parts = restoreBodySegments({ ...sheet, rig }, saved)
 
   let hairCol: HairCollision | null = null
   let clearance: CharacterBuild['clearance']

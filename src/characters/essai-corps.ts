@@ -1,14 +1,17 @@
 // A whole body without the rest of a person, for tests of what stands on it.
+import { type Bone, Vector3 } from 'three'
 import { atlasLayout } from './atlas'
 import { bodySegmentDefs } from './body'
 import { buildBodySegments } from './body-segments'
+import { standingRig } from './carriage'
 import { garmentLayers } from './garments'
 import { MeshBuilder } from './mesh-builder'
-import { computeRig } from './rig'
+import { BONES, buildSkeleton } from './rig'
 import { createDefaultSpec } from './spec'
 import { bodyTemplate } from './template'
 import type {
   BuiltBody,
+  BuiltSkeleton,
   CharacterSpec,
   DetailLevel,
   GarmentLayer,
@@ -36,9 +39,8 @@ export function essaiContexte(
 ): SegmentContext & { gb: MeshBuilder } {
   const prof = bodyTemplate(spec.body.sex)
   const garments = garmentLayers(spec)
-  const rig = computeRig(spec, prof, garments.sole)
-  const gb = new MeshBuilder(taille)
-  return { spec, prof, rig, garments, atlas: atlasLayout(taille), detail: ESSAI_DETAIL, gb }
+  const sheet = { spec, prof, garments, atlas: atlasLayout(taille), detail: ESSAI_DETAIL }
+  return { ...sheet, rig: standingRig(sheet), gb: new MeshBuilder(taille) }
 }
 
 export function essaiCorps(
@@ -47,6 +49,36 @@ export function essaiCorps(
 ): SegmentContext & BuiltBody & { gb: MeshBuilder } {
   const context = essaiContexte(spec, taille)
   return { ...context, ...buildBodySegments(context) }
+}
+
+/** The body's bones; those of hair and locks, which it hasn't, lie in its head. */
+export function essaiOs({ rig, parts }: ReturnType<typeof essaiCorps>): BuiltSkeleton {
+  for (const side of ['L', 'R'] as const) {
+    rig.J[`fingers_${side}`] = parts[`hand_${side}`].fingerJoint!
+    rig.J[`breast_${side}`] = parts.torso.breastAnchors?.[side] ?? new Vector3()
+  }
+  for (const { joint } of BONES) if (joint) rig.J[joint] ??= parts.head.center(0.6)
+  return buildSkeleton(rig)
+}
+
+/** Where every vertex of the body lies once `poser` has turned its bones. */
+export function essaiPose(
+  body: ReturnType<typeof essaiCorps>,
+  poser: (bones: Record<string, Bone>) => void,
+): Vector3[] {
+  const { bones, byName, skeleton } = essaiOs(body)
+  poser(byName)
+  bones[0].updateMatrixWorld(true)
+  const moves = bones.map((bone, i) => bone.matrixWorld.clone().multiply(skeleton.boneInverses[i]))
+  const { pos, si, sw, count } = body.gb
+  const moved = new Vector3()
+  return Array.from({ length: count }, (_, i) => {
+    const p = new Vector3()
+    for (let slot = 4 * i; slot < 4 * i + 4; slot++) {
+      if (sw[slot]) p.addScaledVector(moved.fromArray(pos, 3 * i).applyMatrix4(moves[si[slot]]), sw[slot])
+    }
+    return p
+  })
 }
 
 /** One part in clothes of the test's own; nothing is emitted. */

@@ -6,43 +6,37 @@ import type { Generator } from '../shared/random'
 import { fill, repaint, rowToT } from './brush'
 import { hexToRgb, mixColor, shadeColor } from './colours'
 import { FACE_LANDMARKS } from './template'
-import type { BodySegment, CharacterSpec, Colour, FaceReference } from './types'
+import type { BodySegment, CharacterSpec, Colour, FaceReference, PaintBand } from './types'
 
 const { chinT, mouthT, noseT, eyeT, browT, eyeTheta, earTheta, earT } = FACE_LANDMARKS
 const { abs, max, min, round } = Math
 const SIDES = [-1, 1] as const
 
+const isBare = ({ stack }: PaintBand) => stack[0] === 'skin'
+
 /** Places on a head: azimuth (0 in front) and position along its axis. */
 type Spot = readonly [theta: number, t: number]
 
+/** A painted eye: half its size, in radians and along the head's axis, and its colours. */
+export const EYE = { theta: 0.14, t: 0.022, white: '#e6e1d8', pupil: '#0b0706' }
+
+/** Pixels of the atlas for angles and heights on a head. */
+export function faceGrid(head: Pick<BodySegment, 'paintInfo' | 'tToY'>) {
+  const { x, y, w } = head.paintInfo!.region
+  return {
+    column: (theta: number) => x + 0.5 + mod((theta - Math.PI) / TAU, 1) * (w - 1),
+    row: (t: number) => y + head.tToY(t),
+    perRadian: (w - 1) / TAU,
+    perT: (head.tToY(0.7) - head.tToY(0.3)) / 0.4,
+  }
+}
+
 /** Draws on the head's region in the coordinates of the head. */
 class FaceBrush {
-  private readonly x: number
-  private readonly y: number
-  private readonly w: number
-  /** Pixels per radian, and per unit along the axis. */
-  private readonly perTheta: number
-  private readonly perT: number
-
   constructor(
     private readonly ctx: Context2D,
-    private readonly head: BodySegment,
-  ) {
-    const { x, y, w } = head.region
-    this.x = x
-    this.y = y
-    this.w = w
-    this.perTheta = (w - 1) / TAU
-    this.perT = (head.tToY(0.7) - head.tToY(0.3)) / 0.4
-  }
-
-  private column(theta: number): number {
-    return this.x + 0.5 + mod((theta - Math.PI) / TAU, 1) * (this.w - 1)
-  }
-
-  private row(t: number): number {
-    return this.y + this.head.tToY(t)
-  }
+    private readonly grid: ReturnType<typeof faceGrid>,
+  ) {}
 
   /** What `paint` draws is this opaque. */
   at(opacity: number, paint: () => void): void {
@@ -52,28 +46,29 @@ class FaceBrush {
   }
 
   rect(color: Colour, thetaA: number, thetaB: number, tA: number, tB: number): void {
-    const left = round(this.column(min(thetaA, thetaB)))
-    const right = round(this.column(max(thetaA, thetaB)))
-    const [a, b] = [round(this.row(tA)), round(this.row(tB))]
+    const { column, row } = this.grid
+    const left = round(column(min(thetaA, thetaB)))
+    const right = round(column(max(thetaA, thetaB)))
+    const [a, b] = [round(row(tA)), round(row(tB))]
     fill(this.ctx, color, left, min(a, b), max(1, right - left), max(1, abs(b - a)))
   }
 
   ellipse(color: Colour, theta: number, t: number, radiusTheta: number, radiusT: number): void {
-    const { ctx } = this
-    const across = max(0.6, radiusTheta * this.perTheta)
-    const along = max(0.6, radiusT * this.perT)
+    const { ctx, grid } = this
+    const across = max(0.6, radiusTheta * grid.perRadian)
+    const along = max(0.6, radiusT * grid.perT)
     ctx.fillStyle = color
     ctx.beginPath()
-    ctx.ellipse(this.column(theta), this.row(t), across, along, 0, 0, TAU)
+    ctx.ellipse(grid.column(theta), grid.row(t), across, along, 0, 0, TAU)
     ctx.fill()
   }
 
   line(color: Colour, opacity: number, spots: readonly Spot[], width = 1): void {
-    const { ctx } = this
+    const { ctx, grid } = this
     ctx.strokeStyle = color
     ctx.lineWidth = width
     ctx.beginPath()
-    for (const [theta, t] of spots) ctx.lineTo(this.column(theta), this.row(t))
+    for (const [theta, t] of spots) ctx.lineTo(grid.column(theta), grid.row(t))
     this.at(opacity, () => ctx.stroke())
   }
 }
@@ -84,9 +79,16 @@ export function paintFace(ctx: Context2D, head: BodySegment, spec: CharacterSpec
   const { skin } = spec.body
   const female = spec.body.sex >= 0.5
   const { makeup } = face
-  const brush = new FaceBrush(ctx, head)
+  const brush = new FaceBrush(ctx, faceGrid(head))
   const shade = (k: number) => shadeColor(skin, k)
   ctx.save()
+  // Neither the chin's shadow nor the lines of the neck lie on a collar. One rectangle: any other outline is
+  // smoothed on the page and not in a worker.
+  const { region } = head
+  const collar = head.paintInfo!.bands.find(isBare)?.y0 ?? region.h
+  ctx.beginPath()
+  ctx.rect(region.x, region.y + collar, region.w, region.h - collar)
+  ctx.clip()
 
   brush.at(0.1, () => brush.rect(shade(-0.5), -0.9, 0.9, chinT - 0.07, chinT - 0.02))
   brush.at(0.12, () => {
@@ -108,9 +110,9 @@ export function paintFace(ctx: Context2D, head: BodySegment, spec: CharacterSpec
     if (female && makeup > 0) {
       brush.at(0.25 * makeup, () => brush.ellipse('#5a3a4a', at, eyeT + 0.03, 0.17, 0.035))
     }
-    brush.ellipse('#e6e1d8', at, eyeT, 0.14, 0.022)
+    brush.ellipse(EYE.white, at, eyeT, EYE.theta, EYE.t)
     brush.ellipse(face.eyeColor, e * (eyeTheta + 0.01), eyeT - 0.002, 0.06, 0.02)
-    brush.ellipse('#0b0706', e * (eyeTheta + 0.01), eyeT - 0.002, 0.025, 0.009)
+    brush.ellipse(EYE.pupil, e * (eyeTheta + 0.01), eyeT - 0.002, 0.025, 0.009)
     brush.rect(female ? '#1a100c' : shade(-0.6), at - 0.15, at + 0.15, eyeT + 0.018, eyeT + 0.03)
     brush.rect(brow, at - 0.14 * e, at + 0.1 * e, browT, browT + browHeight)
     brush.rect(brow, at + 0.08 * e, at + 0.17 * e, browT - 0.008, browT - 0.008 + browHeight)
@@ -197,24 +199,24 @@ function paintShortHair(
   const beard = hexToRgb(face.beardColor || hair.color)
   const coverage = facialHairCoverage(face.beard, face.moustache)
   const cropped = CROPPED.has(hair.style)
-  const onScalp = (theta: number, t: number) => {
-    if (hair.style === 'bald') return 0
-    const line = scalpHairline(theta, female)
-    if (t <= line) return 0
+  const thetas = Array.from({ length: region.w }, (_, c) => ((c + 0.5) / region.w - 0.5) * TAU)
+  const hairline = thetas.map(theta => scalpHairline(theta, female))
+  const onScalp = (theta: number, line: number, t: number) => {
+    if (hair.style === 'bald' || t <= line) return 0
     if (!cropped) return 1
     const crest = hair.style === 'mohawk' && abs(Math.sin(theta)) < 0.22 && t > line + 0.02
     return crest ? 1 : 0.55
   }
   const covered = (row: number) =>
-    paintInfo!.bands.some(({ y0, y1, stack }) => y0 <= row && row < y1 && stack[0] !== 'skin')
+    paintInfo!.bands.some(band => band.y0 <= row && row < band.y1 && !isBare(band))
 
   repaint(ctx, region, rgba => {
     for (let r = 0; r < region.h; r++) {
       if (covered(r)) continue
       const t = rowToT(paintInfo!, r + 0.5)
       for (let c = 0; c < region.w; c++) {
-        const theta = ((c + 0.5) / region.w - 0.5) * TAU
-        const ofScalp = onScalp(theta, t)
+        const theta = thetas[c]
+        const ofScalp = onScalp(theta, hairline[c], t)
         const ofFace = coverage(theta, t)
         const facial = ofFace > ofScalp
         const cover = facial ? ofFace : ofScalp
@@ -290,7 +292,7 @@ const inBeard = (theta: number, t: number) => {
   const mouth = a < 0.24 && t > mouthT - 0.035 && t < mouthT + 0.03
   return a < 1.5 && t > beardLowLine(theta) && t < beardHighLine(theta) && !mouth
 }
-const inMoustache = (half: number) => (theta: number, t: number) =>
+const inMoustache = (theta: number, t: number, half: number) =>
   abs(theta) < half && t > mouthT + 0.025 && t < noseT - 0.008
 const inStrap = (theta: number, t: number) => {
   const low = beardLowLine(theta)
@@ -308,10 +310,10 @@ const BEARDS = new Map<string, readonly [Zone, number]>([
   ['goatee', [inChin, 1]],
 ])
 const MOUSTACHES = new Map<string, Zone>([
-  ['thin', (theta, t) => inMoustache(0.24)(theta, t) && t < mouthT + 0.045],
-  ['thick', inMoustache(0.3)],
-  ['handlebar', inMoustache(0.34)],
-  ['horseshoe', (theta, t) => inMoustache(0.3)(theta, t) || inBars(theta, t)],
+  ['thin', (theta, t) => inMoustache(theta, t, 0.24) && t < mouthT + 0.045],
+  ['thick', (theta, t) => inMoustache(theta, t, 0.3)],
+  ['handlebar', (theta, t) => inMoustache(theta, t, 0.34)],
+  ['horseshoe', (theta, t) => inMoustache(theta, t, 0.3) || inBars(theta, t)],
 ])
 
 /** How thickly a face is grown over, 0 to 1. */

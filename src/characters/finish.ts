@@ -11,8 +11,9 @@ import {
 import { canvas2d, readPixels } from '../shared/canvas'
 import { addPatch, type ShaderPatch } from '../shared/patch'
 import { wetSheen } from '../shared/wet'
-import { atlasTexture, bandRect, fill, padSeams } from './brush'
-import { FINGERLESS_CUT, fingerlessRow, openingWedge } from './paint'
+import { atlasTexture, bandRect, fill, padSeams, repaint } from './brush'
+import { FINGERLESS_CUT, openingWedge, wedgeSpan } from './paint'
+import { handTexels } from './paint-hands'
 import type { Finish, GarmentMaterial, PaintInputs, Rect } from './types'
 
 interface FinishLook {
@@ -88,18 +89,21 @@ export function paintFinishAtlas({
       const wedge = openingWedge(info, band, outer)
       if (wedge) {
         const under = finishOf(mats[band.stack[1]])
-        for (let j = 0; j < rect.h; j++) {
-          const half = wedge.h0 + ((wedge.h1 - wedge.h0) * (j + 0.5)) / rect.h
-          const span = { x: Math.round(wedge.cx - half), y: rect.y + j, w: Math.round(2 * half), h: 1 }
-          paint(under, span)
-        }
+        for (let j = 0; j < rect.h; j++) paint(under, { ...wedgeSpan(wedge, j, rect.h), y: rect.y + j, h: 1 })
       }
-      if (outer.kind === 'gloves' && outer.style === 'fingerless' && info.key === 'hand') {
-        if (band.x1 > FINGERLESS_CUT) {
-          const y = fingerlessRow(band, rect)
-          paint('matte', { ...rect, y, h: rect.y + rect.h - y })
+    }
+  }
+  // A hand lies on the atlas in pieces: no row of its region is where the fingers begin.
+  if (mats.gloves?.style === 'fingerless') {
+    const glove = finishGrey(finishOf(mats.gloves))
+    for (const hand of [body.parts.hand_L, body.parts.hand_R]) {
+      const { owner, at } = handTexels(hand)
+      paint('matte', hand.region)
+      repaint(ctx, hand.region, rgba => {
+        for (let i = 0; i < owner.length; i++) {
+          if (owner[i] && at[3 * i + 2] <= FINGERLESS_CUT) rgba.fill(glove, 4 * i, 4 * i + 3)
         }
-      }
+      })
     }
   }
   for (const { rect, finish } of hatParts) paint(finish, rect)

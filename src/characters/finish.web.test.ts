@@ -25,7 +25,7 @@ import {
   paintFinishAtlas,
 } from './finish'
 import { createDefaultSpec } from './spec'
-import type { CharacterSpec, Finish } from './types'
+import type { CharacterSpec, Finish, HandTri } from './types'
 
 function uni(colour: string, name = 'x_finis', data = true) {
   const { canvas, ctx } = canvas2d(4, 4)
@@ -47,12 +47,29 @@ describe('the atlas of finishes', () => {
       mats: corps.garments.mats,
       spec,
     })
-    return { texture, regions: corps.atlas.regions }
+    return { texture, regions: corps.atlas.regions, parts: corps.parts }
   }
 
   it('is left out when all is matte, or unheard of', () => {
     expect(peindre(() => {}).texture).toBeNull()
     expect(peindre(spec => Object.assign(spec.outfit.top, { finish: 'chrome' })).texture).toBeNull()
+  })
+
+  it('leaves the fingers matte in fingerless leather gloves', () => {
+    const { texture, parts } = peindre(({ outfit }) => {
+      Object.assign(outfit.gloves, { type: 'fingerless', finish: 'leather' })
+    })
+    const { data } = readPixels(texture!.image as HTMLCanvasElement)
+    const middle = (corners: number[]) => (corners[0] + corners[1] + corners[2]) / 3
+    const finishes = (tris: HandTri[]) =>
+      tris.map(({ x, y }) => data[4 * (Math.floor(middle(y)) * 256 + Math.floor(middle(x)))])
+    for (const { handTris } of [parts.hand_L, parts.hand_R]) {
+      const fingers = finishes(handTris!.filter(({ t }) => Math.min(...t) > 0.7))
+      const palm = finishes(handTris!.filter(({ t }) => Math.min(...t) > 0.05 && Math.max(...t) < 0.66))
+      expect(new Set(fingers)).toEqual(new Set([finishGrey('matte')]))
+      // Some triangles are too thin to own the texel under their middle.
+      expect(palm.filter(grey => grey === finishGrey('leather')).length).toBeGreaterThan(0.8 * palm.length)
+    }
   })
 
   it('tells the jacket from the shirt in its opening, and from bare skin', () => {

@@ -8,6 +8,11 @@ const { atan2, ceil, max, PI } = Math
 
 /** Rows that hang below the hairline. */
 export const FALL = 5
+/** The backness from which hair hangs flat over the back: behind the ears, or it would be swept off them. */
+const CURTAIN = 0.55
+/** How far a strand's tip can be pushed aside, for each metre of its length past the stiff ones at its root. */
+const SWEEP = 0.65
+const STIFF = 0.045
 
 /** A column of hair, from where it leaves the head. */
 export interface Strand {
@@ -52,10 +57,10 @@ export function hangStrands(
   }
 
   const columns: (Sample[] | undefined)[] = Array.from({ length: d })
-  for (const { j, a, start, length, column } of strands) {
+  for (const { j, a, start, length: cut, column } of strands) {
     const l = start.clone().sub(n).setY(0)
-    const planar = a >= 0.45 && clearance !== undefined
-    const samples = Array.from({ length: FALL + 1 }, (_, k): Sample => {
+    const planar = a >= CURTAIN && clearance !== undefined
+    const sample = (k: number, length: number): Sample => {
       const o = k / FALL
       const y = start.y - length * o * head.axis.y
       if (planar) {
@@ -68,7 +73,15 @@ export function hangStrands(
         .normalize()
       const rad = l.dot(column.radial) - (curlsIn ? 0.012 * smoothstep(0.6, 1, o) : 0)
       return { y, planar, direction, theta: atan2(direction.dot(side), direction.dot(front)), rad }
-    })
+    }
+    // Too short to get round a hood or a shoulder, a strand ends on it: else it would stand out like a spike.
+    const blocked = (length: number) => {
+      const tip = sample(FALL, length)
+      return reach(tip, tip.y, length / 10) - tip.rad > SWEEP * max(0, length - STIFF)
+    }
+    let length = cut
+    while (length > 0.25 * cut && blocked(length)) length -= 0.05 * cut
+    const samples = Array.from({ length: FALL + 1 }, (_, k) => sample(k, length))
     for (const s of samples.slice(1)) s.rad = max(s.rad, reach(s, s.y, length / 10))
     for (let k = 1; k <= FALL; k++) {
       const [upper, lower] = [samples[k - 1], samples[k]]

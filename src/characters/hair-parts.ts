@@ -210,6 +210,11 @@ export function buildPonytail(
       const [upper, lower] = [hanging[k - 1], hanging[k]]
       keepBetween(upper, lower, k === 2, (i, y) => wanted(y, lerp(upper.r, lower.r, i)))
     }
+    // Over a hood it hangs on, and doesn't hook back under.
+    for (let k = 3; k < points.length; k++) {
+      const [upper, lower] = [hanging[k - 1], hanging[k]]
+      lower.rad = max(lower.rad, upper.rad - 0.2 * (upper.y - lower.y))
+    }
     points.forEach((p, i) => {
       p.addScaledVector(radial, hanging[i].rad - depth(p))
     })
@@ -276,6 +281,7 @@ export function buildTufts(
     state = lcgStep(state)
     return state / 2 ** 32
   }
+  const normal = new Vector3()
   for (let tuft = 0; tuft < style.tufts; tuft++) {
     const [r1, r2, r3, r4, r5, r6] = Array.from({ length: 6 }, draw)
     const azimuth = (2 * r1 - 1) * PI * (0.35 + 0.65 * r2)
@@ -290,7 +296,23 @@ export function buildTufts(
       .addScaledVector(head.dir(azimuth + (r4 - 0.5) * 2.4), 0.6)
     lean.addScaledVector(direction, -lean.dot(direction)).normalize()
     const way = direction.clone().multiplyScalar(0.55).addScaledVector(lean, 0.85).normalize()
-    emitTuft(builder, point, way, 0.016 + 0.018 * r5, 0.012 + 0.004 * r6, region, weights)
+    // A few strands of the picture, lit nearly like the hair that they stand in: else a tuft is a wart.
+    const w = max(1, region.w >> 3)
+    const strands = {
+      x: region.x + (tuft % 8) * w,
+      y: region.y + (region.h >> 3),
+      w,
+      h: max(1, region.h >> 2),
+    }
+    const first = builder.count
+    emitTuft(builder, point, way, 0.016 + 0.018 * r5, 0.012 + 0.004 * r6, strands, weights)
+    for (let v = first; v < builder.count; v++) {
+      normal
+        .fromArray(builder.nor, 3 * v)
+        .lerp(direction, 0.7)
+        .normalize()
+        .toArray(builder.nor, 3 * v)
+    }
   }
   extras.push({ kind: 'hair', rect: region, color: spec.hair.color })
 }

@@ -2,6 +2,7 @@ import { Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
 import { PART_COLORS } from './atlas'
 import { buildClearance } from './clearance'
+import { buildHood } from './collar'
 import { essaiCorps } from './essai-corps'
 import { buildHair } from './hair'
 import { hairCollision } from './hair-collision'
@@ -93,6 +94,21 @@ describe('a head of hair', () => {
     expect(limbs.map(l => l.bones.at(-1))).toEqual(['upperarm.L', 'forearm.L', 'upperarm.R', 'forearm.R'])
     for (const { r } of limbs) expect(r).toBeGreaterThan(0.02)
     expect(hairCollision(gb, first, { ...context, clearance: undefined })).toBeNull()
+  })
+
+  it('ends on a hood that it is too short to get round', () => {
+    const depth = (hooded: boolean) => {
+      const body = essaiCorps(createDefaultSpec('male'))
+      const { gb, parts, spec } = body
+      spec.hair.style = 'bob'
+      const context = body as unknown as BuildContext
+      if (hooded) buildHood(gb, context, { mat: 'jacket' }, [])
+      context.clearance = buildClearance(parts, gb)
+      const first = gb.count
+      buildHair(gb, context, [])
+      return Math.min(...Array.from({ length: gb.count - first }, (_, v) => gb.pos[3 * (first + v) + 2]))
+    }
+    expect(depth(true)).toBeGreaterThan(depth(false) - 0.02)
   })
 
   it('lies flat under a hat', () => {

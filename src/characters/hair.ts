@@ -9,12 +9,14 @@ import { easedLookup, HAIR_STYLES, hairThickness } from './hair-styles'
 import { backness, flattenUnderHat, headColumn } from './hat-line'
 import { emitGrid } from './mesh-builder'
 import { BONE_INDEX } from './rig'
-import type { BodySegment, BuildStep, SkinWeights } from './types'
+import type { BodySegment, BuildStep, MeshBuilder, SkinWeights } from './types'
 
-const { abs, cos, max, PI, sin } = Math
+const { abs, cos, floor, max, PI, sin } = Math
 
 /** The last row on the scalp: the hairline. */
 const HAIRLINE = 7
+/** Radians by which a lock's side is turned from its neighbour's, at the tips. */
+const LOCK_TURN = 0.7
 
 const HEAD = BONE_INDEX.head
 const HAIR_1 = BONE_INDEX['hair.1']
@@ -107,7 +109,9 @@ export const buildHair: BuildStep = (builder, context, extras) => {
   // Where a short strand meets a long one the sheet is twisted.
   const sheet = { closed: true, folds: true, rect: hair, weights, color: PART_COLORS.hair }
   const outward = (row: number, column: number) => (row === 0 ? head.axis : outer[row][column].clone().sub(c))
+  const first = builder.count
   emitGrid(builder, { ...sheet, rows: outer, outward })
+  if (!bumpy) shadeLocks(builder, first, d, head.axis)
   emitGrid(builder, { ...sheet, rows: inner, outward, flip: true })
   const last = rows - 1
   const down = head.axis.clone().negate()
@@ -125,6 +129,21 @@ export const buildHair: BuildStep = (builder, context, extras) => {
   if (style.tail === 'bun') buildBun(builder, context, head, c, hairTail, () => ON_HEAD)
   if (buildLocks(builder, context, head, c, style, hairTail) || style.tail) {
     extras.push({ kind: 'hair', rect: hairTail, color: spec.hair.color })
+  }
+}
+
+/** Turns the normals of a shell's `d` columns aside, each its own way: light falls on locks, not on a helmet. */
+function shadeLocks(builder: MeshBuilder, first: number, d: number, up: Vector3): void {
+  const normal = new Vector3()
+  for (let v = first; v < builder.count; v++) {
+    const row = floor((v - first) / (d + 1))
+    const j = ((v - first) % (d + 1)) % d
+    const turn =
+      LOCK_TURN * (j % 2 ? 1 : -1) * (0.75 + 0.25 * sin(2.4 * j + 0.9 * row)) * smoothstep(1, 8, row)
+    normal
+      .fromArray(builder.nor, 3 * v)
+      .applyAxisAngle(up, turn)
+      .toArray(builder.nor, 3 * v)
   }
 }
 

@@ -7,7 +7,7 @@ import { type HeadColumn, hatLine, headColumn } from './hat-line'
 import { BONE_INDEX } from './rig'
 import type { BodySegment, BuildContext, HatType, MeshBuilder, Rect, SkinWeights } from './types'
 
-const { abs, atan2, cos, hypot, max, min, round, sin } = Math
+const { abs, atan2, ceil, cos, hypot, max, min, round, sin } = Math
 
 export type Uv = [x: number, y: number]
 export const ON_HEAD: SkinWeights = [[BONE_INDEX.head, 1]]
@@ -227,6 +227,19 @@ export function rayTriangle(origin: Vector3, dir: Vector3, a: Vector3, b: Vector
   return max(0, _e2.dot(_q) / det)
 }
 
+/** Points all over a triangle, about `spacing` apart. */
+export function spreadOver(a: Vector3, b: Vector3, c: Vector3, spacing: number): Vector3[] {
+  const n = max(1, ceil(max(a.distanceTo(b), b.distanceTo(c), c.distanceTo(a)) / spacing))
+  const points: Vector3[] = []
+  for (let i = 0; i <= n; i++) {
+    for (let j = 0; i + j <= n; j++) {
+      const point = a.clone().multiplyScalar((n - i - j) / n)
+      points.push(point.addScaledVector(b, i / n).addScaledVector(c, j / n))
+    }
+  }
+  return points
+}
+
 /** The middles of triangles. */
 function middles(points: Vector3[], triangles: ArrayLike<number>): Vector3[] {
   const found: Vector3[] = []
@@ -253,12 +266,12 @@ export function hatObstacles(builder: MeshBuilder, context: BuildContext, type: 
     add(middles(head.meshPositions, head.meshTris ?? []), 0.004)
   }
 
-  const { pos, uv, col, idx, S } = builder
+  const { pos, col, idx } = builder
   const region = context.atlas.regions.hair
   const hair: (Vector3 | null)[] = []
   for (let i = 0; i < builder.count; i++) {
     const tagged = PART_COLORS.hair.every((value, c) => abs(col[3 * i + c] - value) < 0.0001)
-    const inside = tagged && within(region, uv[2 * i] * S, uv[2 * i + 1] * S)
+    const inside = tagged && liesIn(builder, i, region)
     hair.push(inside ? new Vector3(pos[3 * i], pos[3 * i + 1], pos[3 * i + 2]) : null)
   }
   add(
@@ -273,9 +286,11 @@ export function hatObstacles(builder: MeshBuilder, context: BuildContext, type: 
   return obstacles
 }
 
-/** Edges included. */
-export function within({ x, y, w, h }: Rect, px: number, py: number): boolean {
-  return px >= x && px <= x + w && py >= y && py <= y + h
+/** Whether a vertex takes its colour from a region of the atlas, edges included. */
+export function liesIn({ uv, S }: MeshBuilder, vertex: number, { x, y, w, h }: Rect): boolean {
+  const u = uv[2 * vertex] * S
+  const v = uv[2 * vertex + 1] * S
+  return u >= x && u <= x + w && v >= y && v <= y + h
 }
 
 /**

@@ -9,7 +9,7 @@ import {
   SkinnedMesh,
   Vector3,
 } from 'three'
-import { TAU } from '../shared/maths'
+import { clamp, TAU } from '../shared/maths'
 import { addPatch, type ShaderPatch } from '../shared/patch'
 import { wetSheen } from '../shared/wet'
 import { PART_COLORS } from './atlas'
@@ -18,19 +18,20 @@ import {
   emitFacet,
   emitFan,
   inflateShell,
+  liesIn,
   type Obstacle,
   ON_HEAD,
   rectCentre,
   rectPoint,
   splitRect,
+  spreadOver,
   type Uv,
-  within,
 } from './hat-kit'
 import { emitGrid } from './mesh-builder'
 import { BONE_INDEX } from './rig'
 import type { BuildContext, BuildStep, HatPart, MeshBuilder, Rect, SkinWeights } from './types'
 
-const { PI, abs, ceil, cos, hypot, max, min, round, sin } = Math
+const { PI, abs, cos, hypot, max, min, round, sin } = Math
 
 /** Azimuths of the shell's columns, symmetric about the face. */
 const HELMET_ANGLES = [0, 27, 55, 85, 120, 150, 180, 210, 240, 275, 305, 333]
@@ -148,23 +149,14 @@ export function helmetObstacles(builder: MeshBuilder, { parts, atlas }: BuildCon
   const triangles = points.length > 0 ? (head.meshTris ?? []) : []
   for (let i = 0; i < triangles.length; i += 3) {
     const [a, b, c] = [points[triangles[i]], points[triangles[i + 1]], points[triangles[i + 2]]]
-    const longest = max(a.distanceTo(b), b.distanceTo(c), c.distanceTo(a))
-    const n = max(1, ceil(longest / 0.01))
-    for (let p = 0; p <= n; p++) {
-      for (let q = 0; p + q <= n; q++) {
-        const point = a.clone().multiplyScalar((n - p - q) / n)
-        add(point.addScaledVector(b, p / n).addScaledVector(c, q / n), 0.005)
-      }
-    }
+    for (const point of spreadOver(a, b, c, 0.01)) add(point, 0.005)
   }
 
-  const { pos, uv, si, S } = builder
+  const { pos, si } = builder
   const { regions } = atlas
   for (let i = 0; i < builder.count; i++) {
     if (si[4 * i] !== HEAD) continue
-    const [x, y] = [uv[2 * i] * S, uv[2 * i + 1] * S]
-    if (within(regions.head, x, y)) continue
-    if (![regions.beard, regions.hair, regions.hairTail].some(region => within(region, x, y))) continue
+    if (![regions.beard, regions.hair, regions.hairTail].some(region => liesIn(builder, i, region))) continue
     add(new Vector3(pos[3 * i], pos[3 * i + 1], pos[3 * i + 2]), 0.004)
   }
   return obstacles
@@ -294,7 +286,8 @@ function emitSkirt(
   const inner = rows[last].map((p, j) => {
     const y = p.y - 0.004
     const radius = body(y, angles[j], 0.006, 0.001) || away(p) - 0.012
-    return at(angles[j], max(0.02, radius), y)
+    // Where the cape ends in the shoulder, its underside must not stand out past it.
+    return at(angles[j], clamp(radius, 0.02, away(p)), y)
   })
   for (let j = 0; j < COLUMNS; j++) {
     const next = (j + 1) % COLUMNS

@@ -5,6 +5,12 @@ import { type Bone, Quaternion, Vector3 } from 'three'
 import { clamp } from '../shared/maths'
 import type { Side } from './types'
 
+/** The bones' names, so that no frame has to put them together. */
+export const LEGS = {
+  L: { thigh: 'thigh.L', shin: 'shin.L', foot: 'foot.L' },
+  R: { thigh: 'thigh.R', shin: 'shin.R', foot: 'foot.R' },
+} as const
+
 /** The last part of the leg's reach is eased into, so that the knee doesn't pop as it straightens. */
 const SOFT = 0.995
 
@@ -21,9 +27,9 @@ const _sole = new Quaternion()
  */
 export function solveLeg(bones: Record<string, Bone>, side: Side, target: Vector3): void {
   const hips = bones.hips
-  const thigh = bones[`thigh.${side}`]
-  const shin = bones[`shin.${side}`]
-  const foot = bones[`foot.${side}`]
+  const thigh = bones[LEGS[side].thigh]
+  const shin = bones[LEGS[side].shin]
+  const foot = bones[LEGS[side].foot]
   if (!hips || !thigh || !shin || !foot) return
 
   _sole.copy(hips.quaternion).multiply(thigh.quaternion).multiply(shin.quaternion).multiply(foot.quaternion)

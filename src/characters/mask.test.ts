@@ -1,13 +1,17 @@
+import { Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
 import { buildAntlers, drawAntlers } from './antlers'
 import { buildFacialHair } from './beard'
 import { buildClearance } from './clearance'
 import { MASK_SCULPTS } from './data/mask-sculpts'
 import { essaiCorps } from './essai-corps'
+import { buildHair } from './hair'
+import { liesIn, rayTriangle } from './hat-kit'
 import { hatLine } from './hat-line'
 import { buildHat } from './hats'
 import { buildMask, faceSurfacePoints, maskFrame, maskParams } from './mask'
 import { shellHeightAt, shellOf, type Triangle } from './mask-fit'
+import { sculptTexture } from './mask-paint'
 import { createDefaultSpec } from './spec'
 import type { BuildContext, CharacterSpec, HatType, MaskJob, Rect, Sex } from './types'
 
@@ -52,10 +56,37 @@ function wear(spec: CharacterSpec) {
     if (triangle.every(onShell)) triangles.push(triangle)
   }
   const whiskers = Array.from({ length: (high - low) / 3 }, (_, i) => {
-    const [a, b, c] = idx.slice(low + 3 * i, low + 3 * i + 3).map(v => points[v])
+    const [a, b, c] = Array.from(idx.slice(low + 3 * i, low + 3 * i + 3), v => points[v])
     return a.clone().add(b).add(c).divideScalar(3)
   })
   return { ...body, frame, face: face.map(frame.loc), points, triangles, jobs, inside, whiskers }
+}
+
+/** The mean colour of a carving above its chin in each square of a coarse grid; null beside it. */
+function fromAfar(base: number): (Vector3 | null)[] {
+  const { v, uv, tri, feat } = MASK_SCULPTS[base]
+  const pixels = sculptTexture(base)
+  const points = Array.from({ length: v.length / 3 }, (_, i) => new Vector3().fromArray(v, 3 * i))
+  const triangles = Array.from(
+    { length: tri.length / 3 },
+    (_, i): Triangle => [tri[3 * i], tri[3 * i + 1], tri[3 * i + 2]],
+  )
+  const shell = shellOf(points, triangles)
+  const square = (feat.eyeL[1] - feat.chin[1]) / 3
+  return Array.from({ length: 9 * 9 }, (_, cell) => {
+    const sum = new Vector3()
+    let count = 0
+    for (let k = 0; k < 16; k++) {
+      const x = square * ((cell % 9) - 4.375 + (k % 4) / 4)
+      const y = feat.chin[1] + square * (Math.floor(cell / 9) + 0.125 + (k >> 2) / 4)
+      const { triangle, weights } = shellHeightAt(shell, x, y)
+      if (!triangle) continue
+      const [u, w] = [0, 1].map(c => triangle.reduce((at, i, n) => at + weights[n] * uv[2 * i + c], 0))
+      sum.add(new Vector3().fromArray(pixels, 4 * (256 * Math.floor(256 * w) + Math.floor(256 * u))))
+      count++
+    }
+    return count < 6 ? null : sum.divideScalar(count)
+  })
 }
 
 describe('the carvings', () => {
@@ -67,6 +98,24 @@ describe('the carvings', () => {
     expect(Array.from(tri).every(i => i < v.length / 3)).toBe(true)
     expect(feat.chin[1]).toBeLessThan(feat.eyeL[1])
     expect(feat.top[1]).toBeGreaterThan(feat.eyeL[1])
+    const along = (axis: number) => Array.from(v).filter((_, i) => i % 3 === axis)
+    expect(Math.max(...along(0).map(Math.abs), ...along(2).map(Math.abs))).toBeLessThan(0.35)
+    // Horns to break off, and rags to tear.
+    expect(Math.max(...along(1))).toBeGreaterThan(feat.top[1] + 0.02)
+    expect(Math.min(...along(1))).toBeLessThan(feat.chin[1] - 0.15)
+  })
+
+  it('differ from each other in pixels of four centimetres', () => {
+    const seen = MASK_SCULPTS.map((_, base) => fromAfar(base))
+    for (const [i, a] of seen.entries()) {
+      for (const b of seen.slice(i + 1)) {
+        const drawn = a.filter((colour, k) => colour || b[k])
+        const unlike = a.filter((colour, k) =>
+          colour && b[k] ? colour.distanceTo(b[k]) > 70 : colour || b[k],
+        )
+        expect(unlike.length / drawn.length).toBeGreaterThan(0.5)
+      }
+    }
   })
 })
 
@@ -113,6 +162,28 @@ describe('a worn mask', () => {
     })
     expect(whiskers.length).toBeGreaterThan(50)
     expect(through).toEqual([])
+  })
+
+  it.each(['long', 'short', 'curly'] as const)('is strapped on over %s hair', style => {
+    const spec = masked(0, 'female')
+    spec.hair.style = style
+    const body = essaiCorps(spec)
+    const { gb, atlas, parts } = body
+    buildHair(gb, body as unknown as BuildContext, [])
+    buildMask(gb, body as unknown as BuildContext, [])
+    const centre = parts.head.center(0.62)
+    const reach = (region: Rect, theta: number) => {
+      let far = 0
+      for (let i = 0; i < gb.idx.length; i += 3) {
+        if (!liesIn(gb, gb.idx[i], region)) continue
+        const [a, b, c] = [0, 1, 2].map(k => new Vector3().fromArray(gb.pos, 3 * gb.idx[i + k]))
+        far = Math.max(far, rayTriangle(centre, parts.head.dir(theta), a, b, c))
+      }
+      return far
+    }
+    for (let theta = 2; theta < 4.3; theta += 0.1) {
+      expect(reach(atlas.regions.maskStrap, theta)).toBeGreaterThan(reach(atlas.regions.hair, theta))
+    }
   })
 
   it.each(['cap', 'tuque', 'fedora', 'beret'] as const)('ends under a %s, without antlers', type => {

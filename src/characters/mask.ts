@@ -5,7 +5,7 @@ import { TAU } from '../shared/maths'
 import { chance, rngOf, uniform } from '../shared/random'
 import { type Antlers, aroundHead, BESIDE, BINS, binOf, buildAntlers, drawAntlers } from './antlers'
 import { MASK_SCULPTS } from './data/mask-sculpts'
-import { type HatFrame, hatFrame, ON_HEAD, rectPoint } from './hat-kit'
+import { type HatFrame, hatFrame, liesIn, ON_HEAD, rectPoint, spreadOver } from './hat-kit'
 import { hatLine } from './hat-line'
 import {
   fitMaskDepth,
@@ -32,7 +32,7 @@ import type {
   Rect,
 } from './types'
 
-const { PI, abs, ceil, floor, max, min } = Math
+const { PI, abs, floor, max, min } = Math
 
 /** Eye to chin of a mask over that of the face. */
 const MASK_HEIGHT_SCALE = 1.45
@@ -281,15 +281,9 @@ export function faceSurfacePoints(
   const infront = (t: number, th: number) => t >= -0.08 && t <= 0.98 && abs(th) <= 1.1
 
   const spread = (a: Vector3, b: Vector3, c: Vector3) => {
-    const longest = max(a.distanceTo(b), b.distanceTo(c), c.distanceTo(a))
-    const n = max(1, ceil(longest / SAMPLE))
-    for (let j = 0; j <= n; j++) {
-      for (let k = 0; j + k <= n; k++) {
-        const p = a.clone().multiplyScalar((n - j - k) / n)
-        p.addScaledVector(b, j / n).addScaledVector(c, k / n)
-        const { t, th } = head.project(p)
-        if (infront(t, th)) found.push(p)
-      }
+    for (const p of spreadOver(a, b, c, SAMPLE)) {
+      const { t, th } = head.project(p)
+      if (infront(t, th)) found.push(p)
     }
   }
   const skin = head.meshPositions ?? []
@@ -329,13 +323,6 @@ function tuckHair(builder: MeshBuilder, { regions }: Atlas, frame: HatFrame, she
   }
 }
 
-/** Whether a vertex takes its colour from a region of the atlas. */
-function liesIn({ uv, S }: MeshBuilder, vertex: number, { x, y, w, h }: Rect): boolean {
-  const u = uv[2 * vertex] * S
-  const v = uv[2 * vertex + 1] * S
-  return u >= x && u <= x + w && v >= y && v <= y + h
-}
-
 // ----------------------------------------------------------------------------------------------- strap
 
 /** From one edge of the shell round the back of the head to the other: over the hair, under a hat. */
@@ -355,9 +342,22 @@ export function buildMaskStrap(
   if (!left || left.th <= right.th) return
 
   const table = new Float64Array(BINS)
-  aroundHead(builder, head, (t, theta, r) => {
+  const lift = (t: number, theta: number, r: number) => {
     if (abs(t - STRAP_T) <= 0.05) table[binOf(theta)] = max(table[binOf(theta)], r)
-  })
+  }
+  aroundHead(builder, head, lift)
+  // The corners of the hair lie far apart, and a strap that passed between them would sink in.
+  const { pos, idx } = builder
+  const level = head.axisPoint(STRAP_T).y
+  for (let i = 0; i < idx.length; i += 3) {
+    if (!liesIn(builder, idx[i], atlas.regions.hair)) continue
+    const [a, b, c] = [0, 1, 2].map(k => new Vector3().fromArray(pos, 3 * idx[i + k]))
+    if (min(a.y, b.y, c.y) > level || max(a.y, b.y, c.y) < level) continue
+    for (const p of spreadOver(a, b, c, 2 * SAMPLE)) {
+      const { t, th, r } = head.project(p)
+      lift(t, th, r)
+    }
+  }
   const reach = (theta: number) =>
     max(
       head.skinR(STRAP_T, theta),

@@ -30,6 +30,9 @@ it('dyes the rags, and leaves the sockets black', () => {
   const own = paint('#e3dac6', CLOTH_DEFAULT.toUpperCase())
   const blue = paint('#e3dac6', '#2040c0')
   expect(own.rag[0]).toBeGreaterThan(2 * own.rag[2])
-  expect(blue.rag[2]).toBeGreaterThan(blue.rag[0])
+  const light = (0.3 * own.rag[0] + 0.59 * own.rag[1] + 0.11 * own.rag[2]) / 255
+  for (const [c, dye] of [0x20, 0x40, 0xc0].entries()) {
+    expect(Math.abs(blue.rag[c] - (0.35 * own.rag[c] + 0.9 * light * dye))).toBeLessThan(1)
+  }
   expect(paint('#ffffff', CLOTH_DEFAULT).dark).toBe(own.dark)
 })

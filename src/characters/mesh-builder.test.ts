@@ -51,7 +51,7 @@ describe('MeshBuilder', () => {
     builder.tri(0, 1, 2, up)
     builder.tri(0, 1, 2, up.clone().negate())
     builder.tri(0, 2, 1)
-    expect(builder.idx).toEqual([0, 1, 2, 0, 2, 1, 0, 2, 1])
+    expect([...builder.idx]).toEqual([0, 1, 2, 0, 2, 1, 0, 2, 1])
 
     const geometry = builder.build()
     expect(Array.from(geometry.attributes.uv.array.slice(0, 2))).toEqual([0.5, 0.25])
@@ -59,6 +59,21 @@ describe('MeshBuilder', () => {
     expect(geometry.attributes.skinIndex.array).toBeInstanceOf(Uint16Array)
     const buffers = Object.values(geometry.attributes).map(a => a.array.buffer)
     expect(new Set(buffers).size).toBe(buffers.length)
+  })
+
+  it('keeps all it was given as it grows, and leaves nothing of it to the builder that inherits its lists', () => {
+    const up = new Vector3(0, 1, 0)
+    const first = new MeshBuilder(64)
+    const xs = Array.from({ length: 70_000 }, (_, i) => i)
+    for (const x of xs) first.tri(0, 0, first.vertex(new Vector3(x, 0, 0), up, [0, 0], [...bone, [7, 0.5]]))
+    const { attributes, index } = first.build()
+    first.dispose()
+
+    const next = new MeshBuilder(64)
+    next.vertex(new Vector3(-1, -1, -1), up.clone().negate(), [0, 0], bone)
+    expect([[...next.pos], [...next.si], [...next.idx]]).toEqual([[-1, -1, -1], [3, 0, 0, 0], []])
+    expect(xs.every(x => attributes.position.getX(x) === x && index!.getX(3 * x + 2) === x)).toBe(true)
+    expect(attributes.normal.getY(0)).toBe(1)
   })
 })
 

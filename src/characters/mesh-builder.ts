@@ -1,58 +1,140 @@
 // The one pile of skinned vertices that a whole character is emitted into, and the shapes that most of
 // its pieces are made of: grids, tubes, strips.
-import { BufferGeometry, Float32BufferAttribute, Uint16BufferAttribute, Vector3 } from 'three'
+import {
+  BufferGeometry,
+  Float32BufferAttribute,
+  Uint16BufferAttribute,
+  Uint32BufferAttribute,
+  Vector3,
+} from 'three'
 import { PART_COLORS } from './atlas'
 import type { GridOptions, MeshBuilder as Mesh, Rect, Rgb, SkinWeights } from './types'
 
+const _a = new Vector3()
 const _ab = new Vector3()
 const _ac = new Vector3()
 const _along = new Vector3()
 const _across = new Vector3()
 const _normal = new Vector3()
 
+const LISTS = ['pos', 'nor', 'uv', 'si', 'sw', 'col', 'idx'] as const
+type Lists = Pick<Mesh, (typeof LISTS)[number]>
+
+/** The lists of a builder, with room to spare. Places stay in double precision: later pieces are fitted to them. */
+class Store {
+  readonly pos: Float64Array
+  readonly nor: Float32Array
+  readonly uv: Float64Array
+  readonly si: Uint16Array
+  readonly sw: Float64Array
+  readonly col: Float64Array
+  readonly idx: Uint32Array
+
+  constructor(readonly vertices: number) {
+    this.pos = new Float64Array(3 * vertices)
+    this.nor = new Float32Array(3 * vertices)
+    this.uv = new Float64Array(2 * vertices)
+    this.si = new Uint16Array(4 * vertices)
+    this.sw = new Float64Array(4 * vertices)
+    this.col = new Float64Array(3 * vertices)
+    this.idx = new Uint32Array(3 * vertices)
+  }
+
+  /** The same memory, as far as it is filled. */
+  cut(vertices: number, corners: number): Lists {
+    return {
+      pos: this.pos.subarray(0, 3 * vertices),
+      nor: this.nor.subarray(0, 3 * vertices),
+      uv: this.uv.subarray(0, 2 * vertices),
+      si: this.si.subarray(0, 4 * vertices),
+      sw: this.sw.subarray(0, 4 * vertices),
+      col: this.col.subarray(0, 3 * vertices),
+      idx: this.idx.subarray(0, corners),
+    }
+  }
+
+  doubled(): Store {
+    const larger = new Store(2 * this.vertices)
+    for (const list of LISTS) larger[list].set(this[list])
+    return larger
+  }
+}
+
+/** Left by finished builds for the next: fresh memory is what workers that build side by side queue for. */
+const spare: Store[] = []
+
 export class MeshBuilder implements Mesh {
-  readonly pos: number[] = []
-  readonly nor: number[] = []
-  readonly uv: number[] = []
-  readonly si: number[] = []
-  readonly sw: number[] = []
-  readonly col: number[] = []
-  readonly idx: number[] = []
   count = 0
+  private corners = 0
+  private shown: Lists | null = null
+  private store = spare.pop() ?? new Store(1024)
 
   constructor(readonly S: number) {}
+
+  get pos() {
+    return this.lists().pos
+  }
+  get nor() {
+    return this.lists().nor
+  }
+  get uv() {
+    return this.lists().uv
+  }
+  get si() {
+    return this.lists().si
+  }
+  get sw() {
+    return this.lists().sw
+  }
+  get col() {
+    return this.lists().col
+  }
+  get idx() {
+    return this.lists().idx
+  }
 
   vertex(
     position: Vector3,
     normal: Vector3,
-    uv: ArrayLike<number>,
+    at: ArrayLike<number>,
     weights: SkinWeights,
     color: Rgb = PART_COLORS.extra,
   ): number {
-    this.pos.push(position.x, position.y, position.z)
-    this.nor.push(normal.x, normal.y, normal.z)
-    this.uv.push(uv[0] / this.S, uv[1] / this.S)
+    this.shown = null
+    const v = this.count++
+    if (v === this.store.vertices) this.store = this.store.doubled()
+    const { pos, nor, uv, si, sw, col } = this.store
+    pos[3 * v] = position.x
+    pos[3 * v + 1] = position.y
+    pos[3 * v + 2] = position.z
+    nor[3 * v] = normal.x
+    nor[3 * v + 1] = normal.y
+    nor[3 * v + 2] = normal.z
+    uv[2 * v] = at[0] / this.S
+    uv[2 * v + 1] = at[1] / this.S
     for (let slot = 0; slot < 4; slot++) {
-      const pair = weights[slot]
-      this.si.push(pair ? pair[0] : 0)
-      this.sw.push(pair ? pair[1] : 0)
+      const filled = slot < weights.length
+      si[4 * v + slot] = filled ? weights[slot][0] : 0
+      sw[4 * v + slot] = filled ? weights[slot][1] : 0
     }
-    this.col.push(color[0], color[1], color[2])
-    return this.count++
+    for (let k = 0; k < 3; k++) col[3 * v + k] = color[k]
+    return v
   }
 
   tri(a: number, b: number, c: number, outward?: Vector3): void {
+    this.shown = null
+    if (this.corners === this.store.idx.length) this.store = this.store.doubled()
+    const { pos, idx } = this.store
+    let turned = false
     if (outward) {
-      const { pos } = this
-      const [ax, ay, az] = [pos[3 * a], pos[3 * a + 1], pos[3 * a + 2]]
-      _ab.set(pos[3 * b] - ax, pos[3 * b + 1] - ay, pos[3 * b + 2] - az)
-      _ac.set(pos[3 * c] - ax, pos[3 * c + 1] - ay, pos[3 * c + 2] - az)
-      if (_ab.cross(_ac).dot(outward) < 0) {
-        this.idx.push(a, c, b)
-        return
-      }
+      _a.fromArray(pos, 3 * a)
+      _ab.fromArray(pos, 3 * b).sub(_a)
+      _ac.fromArray(pos, 3 * c).sub(_a)
+      turned = _ab.cross(_ac).dot(outward) < 0
     }
-    this.idx.push(a, b, c)
+    idx[this.corners++] = a
+    idx[this.corners++] = turned ? c : b
+    idx[this.corners++] = turned ? b : c
   }
 
   quad(a: number, b: number, c: number, d: number, outward?: Vector3): void {
@@ -69,10 +151,21 @@ export class MeshBuilder implements Mesh {
     geometry.setAttribute('skinIndex', new Uint16BufferAttribute(this.si, 4))
     geometry.setAttribute('skinWeight', new Float32BufferAttribute(this.sw, 4))
     geometry.setAttribute('color', new Float32BufferAttribute(this.col, 3))
-    geometry.setIndex(this.idx)
+    const Index = this.count <= 0xffff ? Uint16BufferAttribute : Uint32BufferAttribute
+    geometry.setIndex(new Index(this.idx, 1))
     geometry.computeBoundingBox()
     geometry.computeBoundingSphere()
     return geometry
+  }
+
+  /** Hands its lists to the next builder: nobody may read or add to them afterwards. */
+  dispose(): void {
+    spare.push(this.store)
+  }
+
+  private lists(): Lists {
+    this.shown ??= this.store.cut(this.count, this.corners)
+    return this.shown
   }
 }
 

@@ -3,7 +3,7 @@
 
 import { type Bone, Quaternion, Vector3 } from 'three'
 import { clamp, lerp, mod, ramp } from '../shared/maths'
-import { solveLeg } from './leg-solver'
+import { LEGS, solveLeg } from './leg-solver'
 import type { Side } from './types'
 
 /** What lies in `anims/mixamo/<name>.json`. Base64 fields hold little-endian signed 16-bit integers. */
@@ -152,8 +152,9 @@ const RETURN = 0.4
 const MOST_BONES = 17
 /** Seconds before a clip that could not be loaded is asked for again by the bodies that play it. */
 const RETRY = 5
-const LEG_BONES = ['thigh.L', 'shin.L', 'foot.L', 'thigh.R', 'shin.R', 'foot.R']
+const LEG_BONES = [LEGS.L, LEGS.R].flatMap(leg => Object.values(leg))
 
+/** All three by id, prefix included. */
 const clips = new Map<string, MixamoClip>()
 const pending = new Map<string, Promise<MixamoClip>>()
 const failed = new Map<string, number>()
@@ -179,20 +180,20 @@ export function isMixamo(id: unknown): id is `mx.${string}` {
 }
 
 /** Fetches a clip once. A failed request is forgotten, so that the next call tries again. */
-export function loadMixamo(id: string): Promise<MixamoClip> {
-  const name = nameOf(id)
-  const ready = clips.get(name)
+export function loadMixamo(name: string): Promise<MixamoClip> {
+  const id = isMixamo(name) ? name : MX + name
+  const ready = clips.get(id)
   if (ready) return Promise.resolve(ready)
-  let request = pending.get(name)
+  let request = pending.get(id)
   if (!request) {
-    request = fetchClip(name)
+    request = fetchClip(id.slice(MX.length))
       .then(clip => {
-        clips.set(name, clip)
-        failed.delete(name)
+        clips.set(id, clip)
+        failed.delete(id)
         return clip
       })
-      .finally(() => pending.delete(name))
-    pending.set(name, request)
+      .finally(() => pending.delete(id))
+    pending.set(id, request)
   }
   return request
 }
@@ -216,10 +217,9 @@ export function mixamoPose(
   const clip = wanted(id)
   if (!clip) return true
 
-  const looping = loop || clip.loop
-  if (looping) sampleAt(clip, t * clip.fps, true, _sample)
+  if (loop || clip.loop) sampleAt(clip, t * clip.fps, true, _sample)
   else sampleOnce(clip, t)
-  if (remap) bend(clip, looping, remap)
+  if (remap) bend(clip, remap)
 
   for (let i = 0; i < clip.bones.length; i++) {
     bones[clip.bones[i]]?.quaternion.fromArray(_sample.q, 4 * i).normalize()
@@ -265,7 +265,7 @@ export function mixamoBlend(
 }
 
 export function mixamoInfo(id: string): MixamoInfo | null {
-  const clip = loaded(id)
+  const clip = clips.get(id)
   if (!clip) return null
   const seconds = (frame: number | null) => (frame === null ? null : frame / clip.fps)
   return {
@@ -281,7 +281,7 @@ export function mixamoInfo(id: string): MixamoInfo | null {
 
 /** Travel at `t`, in leg lengths: x to the left, z forward. */
 export function mixamoRoot(id: string, t: number, out = { x: 0, z: 0 }): { x: number; z: number } {
-  const clip = loaded(id)
+  const clip = clips.get(id)
   out.x = clip ? valueAt(clip, clip.root, 2, 0, t) : 0
   out.z = clip ? valueAt(clip, clip.root, 2, 1, t) : 0
   return out
@@ -289,13 +289,13 @@ export function mixamoRoot(id: string, t: number, out = { x: 0, z: 0 }): { x: nu
 
 /** Height of the hips above their rest at `t`, in leg lengths. */
 export function mixamoHipsY(id: string, t: number): number {
-  const clip = loaded(id)
+  const clip = clips.get(id)
   return clip ? valueAt(clip, clip.hips, 3, 1, t) : 0
 }
 
 /** Height of the lower foot above its rest at `t`, in leg lengths. */
 export function mixamoFeetLow(id: string, t: number): number {
-  const clip = loaded(id)
+  const clip = clips.get(id)
   return clip ? Math.min(valueAt(clip, clip.feet, 6, 1, t), valueAt(clip, clip.feet, 6, 4, t)) : 0
 }
 
@@ -305,7 +305,7 @@ export function mixamoNearest(
   orientations: Readonly<Record<string, Quaternion | undefined>>,
   names: Iterable<string>,
 ): number {
-  const clip = loaded(id)
+  const clip = clips.get(id)
   if (!clip) return 0
   const compared: [at: number, q: Quaternion][] = []
   for (const name of names) {
@@ -331,8 +331,9 @@ export function mixamoNearest(
 
 /** Height of the hip joints above the ankles at rest, in metres. */
 export function legLength(bones: Record<string, Bone>): number {
-  const leg = (side: Side) => restOf(bones[`shin.${side}`]).y + restOf(bones[`foot.${side}`]).y
-  return -(leg('L') + leg('R')) / 2
+  const left = restOf(bones['shin.L']).y + restOf(bones['foot.L']).y
+  const right = restOf(bones['shin.R']).y + restOf(bones['foot.R']).y
+  return -(left + right) / 2
 }
 
 export function decodeMixamo(file: MixamoClipFile): MixamoClip {
@@ -361,19 +362,15 @@ export function decodeMixamo(file: MixamoClipFile): MixamoClip {
   }
 }
 
-const nameOf = (id: string) => (isMixamo(id) ? id.slice(MX.length) : id)
-const loaded = (id: string) => (isMixamo(id) ? clips.get(nameOf(id)) : undefined)
-
 /** The clip when it is there; otherwise it is asked for, not more than once every few seconds. */
 function wanted(id: string): MixamoClip | null {
-  const name = nameOf(id)
-  const clip = clips.get(name)
+  const clip = clips.get(id)
   if (clip) return clip
-  const last = failed.get(name)
-  if (pending.has(name) || (last !== undefined && performance.now() - last < 1000 * RETRY)) return null
+  const last = failed.get(id)
+  if (pending.has(id) || (last !== undefined && performance.now() - last < 1000 * RETRY)) return null
   loadMixamo(id).catch((error: unknown) => {
-    if (!failed.has(name)) console.warn(error instanceof Error ? error.message : String(error))
-    failed.set(name, performance.now())
+    if (!failed.has(id)) console.warn(error instanceof Error ? error.message : String(error))
+    failed.set(id, performance.now())
   })
   return null
 }
@@ -390,9 +387,8 @@ async function fetchClip(name: string): Promise<MixamoClip> {
 const restOf = (bone: Bone): Vector3 => bone.userData.rest ?? bone.position
 
 function placeFoot(bones: Record<string, Bone>, side: Side, feet: Float32Array, o: number, L: number): void {
-  _target.copy(restOf(bones.hips))
-  _target.add(restOf(bones[`thigh.${side}`])).add(restOf(bones[`shin.${side}`]))
-  _target.add(restOf(bones[`foot.${side}`]))
+  const { thigh, shin, foot } = LEGS[side]
+  _target.copy(restOf(bones.hips)).add(restOf(bones[thigh])).add(restOf(bones[shin])).add(restOf(bones[foot]))
   _target.x += feet[o] * L
   _target.y += feet[o + 1] * L
   _target.z += feet[o + 2] * L
@@ -433,19 +429,21 @@ function mixFrames(clip: MixamoClip, i: number, j: number, f: number, out: Sampl
 }
 
 /** Scales and turns the horizontal way that hips and feet have gone since `from`. */
-function bend(clip: MixamoClip, looping: boolean, { stride = 1, from = 0, turn = 0 }: MixamoRemap): void {
-  sampleAt(clip, from * clip.fps, looping, _reference)
+function bend(clip: MixamoClip, { stride = 1, from = 0, turn = 0 }: MixamoRemap): void {
+  sampleAt(clip, from * clip.fps, clip.loop, _reference)
   const cos = Math.cos(turn) * stride
   const sin = Math.sin(turn) * stride
-  const along = (values: Float32Array, ref: Float32Array, o: number) => {
-    const dx = values[o] - ref[o]
-    const dz = values[o + 2] - ref[o + 2]
-    values[o] = ref[o] + dx * cos + dz * sin
-    values[o + 2] = ref[o + 2] - dx * sin + dz * cos
+  turnAbout(_sample.hips, _reference.hips, cos, sin)
+  turnAbout(_sample.feet, _reference.feet, cos, sin)
+}
+
+function turnAbout(points: Float32Array, pivots: Float32Array, cos: number, sin: number): void {
+  for (let o = 0; o < points.length; o += 3) {
+    const dx = points[o] - pivots[o]
+    const dz = points[o + 2] - pivots[o + 2]
+    points[o] = pivots[o] + dx * cos + dz * sin
+    points[o + 2] = pivots[o + 2] - dx * sin + dz * cos
   }
-  along(_sample.hips, _reference.hips, 0)
-  along(_sample.feet, _reference.feet, 0)
-  along(_sample.feet, _reference.feet, 3)
 }
 
 function valueAt(clip: MixamoClip, values: Float32Array, size: number, k: number, t: number): number {

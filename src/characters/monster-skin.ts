@@ -1,12 +1,13 @@
 // Spoils the painted skin and clothes of somebody who has risen: veins, sunken and clouded eyes, dirt, old blood.
 import type { Texture } from 'three'
 import type { Context2D } from '../shared/canvas'
-import { mod, TAU } from '../shared/maths'
+import { TAU } from '../shared/maths'
 import type { Generator } from '../shared/random'
 import { bandRect } from './brush'
 import { hexToRgb } from './colours'
+import { EYE, faceGrid } from './face'
 import { garmentLayers } from './garments'
-import { FINGERLESS_CUT, fingerlessRow, openingWedge } from './paint'
+import { openingWedge, wedgeSpan } from './paint'
 import { FACE_LANDMARKS } from './template'
 import type {
   AtlasRegion,
@@ -28,12 +29,9 @@ const BLOOD = ['#32190f', '#26130c', '#3d2015'].map(hexToRgb)
 
 /** Colours of the painted eyes, how far a pixel may be off, and what a dead eye has there. */
 const EYES: readonly (readonly [from: Rgb, within: number, to: Rgb])[] = [
-  [hexToRgb('#e6e1d8'), 40, [205, 206, 190]],
-  [hexToRgb('#0b0706'), 60, [112, 118, 114]],
+  [hexToRgb(EYE.white), 40, [205, 206, 190]],
+  [hexToRgb(EYE.pupil), 60, [112, 118, 114]],
 ]
-
-/** Half the size of a painted eye: radians, and along the head's axis. */
-const EYE = { theta: 0.14, t: 0.022 }
 
 /** Right limbs wear the left ones' paint, hands excepted. */
 const PAINTED = new Set<string>([
@@ -107,17 +105,15 @@ class Brush {
   private coverCloth(info: SegmentPaintInfo, mats: GarmentMaterials): void {
     for (const band of info.bands) {
       const outer = mats[band.stack[0]] ?? mats.skin
-      if (outer.kind === 'skin') continue
+      // Bare fingers lie anywhere in their region: there the hue has to do.
+      if (outer.kind === 'skin' || (info.key === 'hand' && outer.style === 'fingerless')) continue
       const rect = bandRect(info.region, band)
-      const bareFingers = info.key === 'hand' && outer.style === 'fingerless' && band.x1 > FINGERLESS_CUT
-      const bottom = bareFingers ? fingerlessRow(band, rect) : rect.y + rect.h
       const wedge = band.stack[1] === 'skin' ? openingWedge(info, band, outer) : null
-      for (let y = rect.y; y < bottom; y++) {
-        const row = y * this.w
-        const half = wedge ? wedge.h0 + ((wedge.h1 - wedge.h0) * (y + 0.5 - rect.y)) / rect.h : 0
-        const middle = wedge?.cx ?? rect.x
-        this.skin.fill(0, row + rect.x, row + round(middle - half))
-        this.skin.fill(0, row + round(middle + half), row + rect.x + rect.w)
+      for (let j = 0; j < rect.h; j++) {
+        const row = (rect.y + j) * this.w
+        const bare = wedge ? wedgeSpan(wedge, j, rect.h) : { x: rect.x, w: 0 }
+        this.skin.fill(0, row + rect.x, row + bare.x)
+        this.skin.fill(0, row + bare.x + bare.w, row + rect.x + rect.w)
       }
     }
   }
@@ -276,17 +272,6 @@ class Brush {
       const first = 4 * (row * this.w + x)
       this.rgba.copyWithin(first + 4 * w, first, first + 4 * pad)
     }
-  }
-}
-
-/** Pixels of the atlas for angles and heights on a head. */
-function faceGrid(head: PaintedPart) {
-  const { x, y, w } = head.paintInfo!.region
-  return {
-    column: (theta: number) => x + 0.5 + mod((theta - Math.PI) / TAU, 1) * (w - 1),
-    row: (t: number) => y + head.tToY(t),
-    perRadian: (w - 1) / TAU,
-    perT: abs(head.tToY(0.7) - head.tToY(0.3)) / 0.4,
   }
 }
 

@@ -130,6 +130,8 @@ interface Patch extends HandTri {
   uy: number
   vx: number
   vy: number
+  /** How many times across and down a texel looks at the picture. */
+  samples: number
 }
 
 function patchOf(tri: HandTri): Patch | null {
@@ -140,19 +142,17 @@ function patchOf(tri: HandTri): Patch | null {
   const [a, b, c] = tri.o
   const perX = (k: 0 | 1) => ((y1 - y2) * (a[k] - c[k]) + (y2 - y0) * (b[k] - c[k])) / det
   const perY = (k: 0 | 1) => ((x2 - x1) * (a[k] - c[k]) + (x0 - x2) * (b[k] - c[k])) / det
-  return { ...tri, ux: perX(0), uy: perY(0), vx: perX(1), vy: perY(1) }
+  const [ux, uy, vx, vy] = [perX(0), perY(0), perX(1), perY(1)]
+  const samples = clamp(round(max(Math.hypot(ux, uy), Math.hypot(vx, vy)) * HAND_IMAGE.size[0]), 1, 4)
+  return { ...tri, ux, uy, vx, vy, samples }
 }
 
-export function paintHand(
-  ctx: Context2D,
-  hand: BodySegment,
-  mats: GarmentMaterials,
-  skinShading = 0.7,
-): void {
-  const { region, handTris } = hand
-  if (!handTris?.length) return
+/**
+ * What each texel of a hand's region shows: the triangle that faces outwards most, and three numbers a texel,
+ * the place in the picture and the position along the hand.
+ */
+export function handTexels({ region, handTris = [] }: BodySegment) {
   const { w, h } = region
-  const sample = handSampler(mats, skinShading)
   const facing = new Float64Array(w * h).fill(Number.NEGATIVE_INFINITY)
   const at = new Float32Array(3 * w * h)
   const owner: (Patch | undefined)[] = new Array(w * h)
@@ -174,6 +174,20 @@ export function paintHand(
       at[3 * i + 2] = a * t[0] + b * t[1] + c * t[2]
     })
   }
+  return { owner, at }
+}
+
+export function paintHand(
+  ctx: Context2D,
+  hand: BodySegment,
+  mats: GarmentMaterials,
+  skinShading = 0.7,
+): void {
+  const { region, handTris } = hand
+  if (!handTris?.length) return
+  const { w, h } = region
+  const sample = handSampler(mats, skinShading)
+  const { owner, at } = handTexels(hand)
 
   repaint(ctx, region, rgba => {
     const marked = new Uint8Array(w * h)
@@ -181,9 +195,7 @@ export function paintHand(
     for (let i = 0; i < w * h; i++) {
       const patch = owner[i]
       if (!patch) continue
-      const { ux, uy, vx, vy } = patch
-      const size = HAND_IMAGE.size[0]
-      const r = clamp(round(max(Math.hypot(ux, uy), Math.hypot(vx, vy)) * size), 1, 4)
+      const { ux, uy, vx, vy, samples: r } = patch
       rgb.fill(0)
       let found = 0
       for (let n = 0; n < r * r; n++) {
@@ -221,21 +233,14 @@ function handSampler(mats: GarmentMaterials, skinShading: number) {
     const isSkin = image.skin[i] === SKIN
     const l = image.lum[i]
     const finger = t > FINGER_ZONE
-    const tinted = (c: number) => skin[c] * rel(d[3 * i + c], skinMed[c], 0.35, 1.5)
-    const add = (color: (c: number) => number) => {
-      for (let c = 0; c < 3; c++) rgb[c] += color(c)
-    }
-    if (glove && !fingerless) {
-      const e = !isSkin ? rel(l, gloveLum, 0.6, 1.6) : finger ? 1 + 0.8 * (rel(l, skinLum, 0.45, 1.5) - 1) : 1
-      add(c => glove[c] * e)
-    } else if (finger || (glove && isSkin)) {
-      add(tinted)
-    } else if (glove) {
-      const e = rel(l, gloveLum, 0.5, 2.2)
-      add(c => glove[c] * e)
-    } else {
-      const e = 1 - 0.12 * smoothstep(0.62, FINGER_ZONE, t)
-      add(c => skin[c] * e)
+    const tinted = glove && !fingerless ? false : finger || (glove !== null && isSkin)
+    let e: number
+    if (!glove) e = 1 - 0.12 * smoothstep(0.62, FINGER_ZONE, t)
+    else if (fingerless) e = rel(l, gloveLum, 0.5, 2.2)
+    else if (!isSkin) e = rel(l, gloveLum, 0.6, 1.6)
+    else e = finger ? 1 + 0.8 * (rel(l, skinLum, 0.45, 1.5) - 1) : 1
+    for (let c = 0; c < 3; c++) {
+      rgb[c] += tinted ? skin[c] * rel(d[3 * i + c], skinMed[c], 0.35, 1.5) : (glove ?? skin)[c] * e
     }
     return true
   }
@@ -259,17 +264,22 @@ function spreadRim(rgba: Uint8ClampedArray, marked: Uint8Array, w: number, h: nu
     for (let x = 0; x < w; x++) {
       const i = y * w + x
       if (marked[i]) continue
-      const from = NEIGHBOURS.find(([dx, dy]) => {
-        const [nx, ny] = [x + dx, y + dy]
-        return nx >= 0 && ny >= 0 && nx < w && ny < h && marked[ny * w + nx]
-      })
-      if (!from) continue
-      const j = i + from[1] * w + from[0]
+      const j = markedNeighbour(marked, w, h, x, y)
+      if (j < 0) continue
       for (let k = 0; k < 3; k++) rgba[4 * i + k] = rgba[4 * j + k]
       filled.push(i)
     }
   }
   for (const i of filled) marked[i] = 1
+}
+
+function markedNeighbour(marked: Uint8Array, w: number, h: number, x: number, y: number): number {
+  for (let n = 0; n < NEIGHBOURS.length; n++) {
+    const nx = x + NEIGHBOURS[n][0]
+    const ny = y + NEIGHBOURS[n][1]
+    if (nx >= 0 && ny >= 0 && nx < w && ny < h && marked[ny * w + nx]) return ny * w + nx
+  }
+  return -1
 }
 
 // ------------------------------------------------------------------------------------------- soles
@@ -306,11 +316,11 @@ export function paintShoeSoles(ctx: Context2D, foot: BodySegment, shoes: Garment
   }
 
   const sole = hexToRgb(color2 || '#222222')
-  const rand = hexToRgb(mixColor(color, '#ffffff', 0.55))
+  const stripe = hexToRgb(mixColor(color, '#ffffff', 0.55))
   repaint(ctx, region, rgba => {
     for (let i = 0; i < w * h; i++) {
       if (rank[i] < 0) continue
-      const flat = height[i] < soleLine ? sole : height[i] < soleLine + band ? rand : null
+      const flat = height[i] < soleLine ? sole : height[i] < soleLine + band ? stripe : null
       const shade = 1 - 0.3 * max(0, up[i]) ** 1.5
       for (let k = 0; k < 3; k++) rgba[4 * i + k] = flat ? flat[k] : rgba[4 * i + k] * shade
     }

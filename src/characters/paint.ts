@@ -2,7 +2,7 @@
 // hair and hats, and the face on top.
 import type { BufferGeometry, CanvasTexture } from 'three'
 import { type Context2D, canvas2d, context2d } from '../shared/canvas'
-import { smoothstep } from '../shared/maths'
+import { lerp, smoothstep } from '../shared/maths'
 import { hashStr, rng, rngOf } from '../shared/random'
 import {
   type AtlasCanvas,
@@ -19,6 +19,7 @@ import { mixFaceReference, paintFace } from './face'
 import { SLEEVE_ENDS } from './garments'
 import { paintHatPart } from './hat-paint'
 import { paintHazmatMarking } from './hazmat-mark'
+import { paintMaskTexture } from './mask-paint'
 import { paintHand, paintShoeSoles } from './paint-hands'
 import { patternTile } from './patterns'
 import { shadeBand } from './shade'
@@ -29,7 +30,6 @@ import type {
   Colour,
   GarmentMaterial,
   GarmentMaterials,
-  MaskJob,
   PaintBand,
   PaintInputs,
   PaintJob,
@@ -40,10 +40,7 @@ import type {
 /** Where fingerless gloves end, from the wrist (0) to the fingertips (1). */
 export const FINGERLESS_CUT = 0.68
 
-/** Paints the carved bark of a mask; handed in by whoever builds masks. */
-export type MaskPainter = (ctx: Context2D, job: MaskJob) => void
-
-export function paintAtlas(inputs: PaintInputs, paintMask?: MaskPainter): CanvasTexture {
+export function paintAtlas(inputs: PaintInputs): CanvasTexture {
   const { atlas, body, extras, mats, spec, faceRef, badge, geometry } = inputs
   const { parts } = body
   const { canvas, ctx } = canvas2d(atlas.size, atlas.size)
@@ -54,7 +51,7 @@ export function paintAtlas(inputs: PaintInputs, paintMask?: MaskPainter): Canvas
   paintHazmatMarking(ctx, parts.torso, mats, badge, geometry)
   if (mats.shoes) paintShoeSoles(ctx, parts.foot_L, mats.shoes)
   for (const hand of [parts.hand_L, parts.hand_R]) paintHand(ctx, hand, mats, spec.shading.skin ?? 0.7)
-  for (const job of extras) drawPaintJob(ctx, job, mats, paintMask)
+  for (const job of extras) drawPaintJob(ctx, job, mats)
   paintFace(ctx, parts.head, spec, rng(hashStr(spec.id || 'x')))
   if (faceRef) mixFaceReference(ctx, parts.head, faceRef)
 
@@ -195,6 +192,12 @@ export function openingWedge(
   return { cx: x + w / 2, h0: half(band.x0), h1: half(band.x1) }
 }
 
+/** The whole texels that a wedge opens on row `j` of its band, which has `rows` of them. */
+export function wedgeSpan({ cx, h0, h1 }: Wedge, j: number, rows: number): { x: number; w: number } {
+  const half = lerp(h0, h1, (j + 0.5) / rows)
+  return { x: Math.round(cx - half), w: Math.round(2 * half) }
+}
+
 /** Cloth at its size in life. Scales are in pixels per metre; the pattern starts at the origin. */
 export function fillMaterial(
   ctx: Context2D,
@@ -288,7 +291,14 @@ export function paintGarmentDetails(
     if (ZIPPED.has(style) && key === 'torso' && !open) vertical(0.5, mix('#c0c0c0', 0.5))
     if (style === 'hoodie' && key === 'torso' && covers(1)) {
       const [a, b] = [row(1.25), row(0.8)]
-      box(dark(-0.15), column(0.4), round(min(a, b)), round(0.2 * w), round(Math.abs(b - a)))
+      const [left, right] = [column(0.4), column(0.4) + round(0.2 * w)]
+      // The zip parts the pocket: open, a half hangs on either side.
+      const wedge = openingWedge(info, band, material)
+      const gap = wedge ? Math.ceil(max(wedge.h0, wedge.h1)) : 0
+      const half = (from: number, to: number) =>
+        box(dark(-0.15), from, round(min(a, b)), to - from, round(Math.abs(b - a)))
+      half(left, middle - gap)
+      half(middle + gap, right)
     }
     if (style === 'hazmat' && (key === 'torso' || key === 'head')) {
       const half = max(2, round(0.028 * w))
@@ -332,14 +342,9 @@ export function paintGarmentDetails(
   }
 
   if (kind === 'gloves' && style === 'fingerless' && key === 'hand' && x1 > FINGERLESS_CUT) {
-    const top = fingerlessRow(band, rect)
+    const top = max(rect.y, round(row(max(FINGERLESS_CUT, x0))))
     box(mats.skin.color, x, top, w, bottom - top)
   }
-}
-
-/** The first row of a band of a hand that a fingerless glove leaves bare. */
-export function fingerlessRow({ x0, x1 }: PaintBand, { y, h }: Rect): number {
-  return max(y, round(y + ((max(FINGERLESS_CUT, x0) - x0) / (x1 - x0 || 1)) * h))
 }
 
 /** Where the knitted hem or cuff of a garment lies on the part's chain. */
@@ -358,13 +363,8 @@ function ribbedEdge(
 
 // ----------------------------------------------------------------------- what lies beside the body
 
-/** Paints what a geometry step asked for. Masks stay blank without their painter. */
-export function drawPaintJob(
-  ctx: Context2D,
-  job: PaintJob,
-  mats: GarmentMaterials,
-  paintMask?: MaskPainter,
-): void {
+/** Paints what a geometry step asked for. */
+export function drawPaintJob(ctx: Context2D, job: PaintJob, mats: GarmentMaterials): void {
   switch (job.kind) {
     case 'hair':
       paintHairStrands(ctx, job.rect, job.color, job.curls)
@@ -378,7 +378,7 @@ export function drawPaintJob(
       for (const part of job.parts) paintHatPart(ctx, part)
       break
     case 'mask':
-      paintMask?.(ctx, job)
+      paintMaskTexture(ctx, job)
       break
     case 'fabric': {
       const material = mats[job.mat]
@@ -418,7 +418,11 @@ export function paintHairStrands(ctx: Context2D, rect: Rect, color: Colour, curl
       }
       b *= shade
       const h = shine * gloss[s]
-      data.set([red * b + h, green * b + 0.92 * h, blue * b + 0.8 * h, 255], 4 * (r * width + c))
+      const i = 4 * (r * width + c)
+      data[i] = red * b + h
+      data[i + 1] = green * b + 0.92 * h
+      data[i + 2] = blue * b + 0.8 * h
+      data[i + 3] = 255
     }
   }
   ctx.putImageData(image, round(rect.x), round(rect.y))

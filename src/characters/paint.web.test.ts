@@ -1,21 +1,25 @@
 import { describe, expect, it } from 'vitest'
 import { canvas2d, readPixels } from '../shared/canvas'
-import type { AtlasCanvas } from './brush'
-import { rgbToHex } from './colours'
+import { TAU } from '../shared/maths'
+import { rng } from '../shared/random'
+import { type AtlasCanvas, fill } from './brush'
+import { hexToRgb, mixColor, rgbToHex, shadeColor } from './colours'
 import { essaiCorps } from './essai-corps'
+import { paintFace } from './face'
 import { drawPaintJob, openingWedge, paintAtlas, repaintTorso } from './paint'
 import { createDefaultSpec } from './spec'
-import type { AtlasRegion, CharacterSpec, PaintInputs, PaintJob } from './types'
+import { FACE_LANDMARKS } from './template'
+import type { AtlasRegion, CharacterSpec, OutfitSpec, PaintInputs, PaintJob } from './types'
 
-/** A plain man in flat colours, changed by `change`, painted at 256. */
-function peindre(change: (spec: CharacterSpec) => void, more: Partial<PaintInputs> = {}) {
+/** A plain man in flat colours, changed by `change`. */
+function peindre(change: (spec: CharacterSpec) => void, more: Partial<PaintInputs> = {}, size = 256) {
   const spec = createDefaultSpec('male')
   spec.id = 'KZV-TEST00'
   spec.body.skin = '#c08060'
   spec.shading = { skin: 0, clothes: 0 }
   Object.assign(spec.outfit.top, { style: 'tshirt', color: '#2040c0', pattern: 'solid' })
   change(spec)
-  const corps = essaiCorps(spec, 256)
+  const corps = essaiCorps(spec, size)
   const inputs: PaintInputs = {
     atlas: corps.atlas,
     body: corps,
@@ -30,7 +34,7 @@ function peindre(change: (spec: CharacterSpec) => void, more: Partial<PaintInput
   const canvas = texture.image as AtlasCanvas
   const { data } = readPixels(canvas)
   const pixel = (x: number, y: number) => {
-    const i = 4 * (Math.floor(y) * 256 + Math.floor(x))
+    const i = 4 * (Math.floor(y) * size + Math.floor(x))
     return rgbToHex(data.slice(i, i + 3))
   }
   /** At a fraction around the part and along its rows. */
@@ -67,6 +71,46 @@ describe('clothes', () => {
     const wedge = openingWedge(paint.torso!, band, open.inputs.mats.coat)!
     expect(wedge.h1).toBeGreaterThan(wedge.h0)
     expect(openingWedge(paint.pelvis!, band, open.inputs.mats.coat)).toBeNull()
+  })
+
+  it('an open hoodie has half of its pocket on either side of the shirt', () => {
+    const { inputs, pixel } = peindre(spec =>
+      Object.assign(spec.outfit.jacket, { type: 'hoodie', open: true, color: '#808080' }),
+    )
+    const { region, bands } = inputs.body.paint.torso!
+    const { y0, y1 } = bands.find(({ type, x0, x1 }) => type === 'tube' && x0 <= 1 && x1 >= 1)!
+    const across = (u: number) => pixel(region.x + u * region.w, region.y + (y0 + y1) / 2)
+    const pocket = shadeColor('#808080', -0.15)
+    expect([0.41, 0.585].map(across)).toEqual([pocket, pocket])
+    expect([0.47, 0.5, 0.53].map(across)).not.toContain(pocket)
+  })
+
+  it.each<[string, Partial<Record<keyof OutfitSpec, object>>, 'torso' | 'pelvis' | 'thigh' | 'shin', string]>(
+    [
+      ['the buttons of a shirt', { top: { style: 'shirt' } }, 'torso', mixColor('#2040c0', '#ffffff', 0.6)],
+      ['those of a long coat', { coat: { type: 'long', open: false, color: '#808080' } }, 'torso', '#404040'],
+      ['a zip', { jacket: { type: 'bomber', open: false, color: '#404040' } }, 'torso', '#808080'],
+      ['a buckle', { belt: { enabled: true } }, 'pelvis', '#c8b070'],
+      [
+        'the seams of jeans',
+        { bottom: { type: 'jeans', color: '#000000', color2: '#c8c8c8' } },
+        'thigh',
+        '#464646',
+      ],
+      ['laces', { shoes: { type: 'boots', color: '#c8c8c8' } }, 'shin', '#6e6e6e'],
+    ],
+  )('shows %s', (_, worn, part, colour) => {
+    const { data, regions } = peindre(({ outfit }) => {
+      outfit.belt.enabled = false
+      for (const [item, fields] of Object.entries(worn))
+        Object.assign(outfit[item as keyof OutfitSpec], fields)
+    })
+    const { x, y, w, h } = regions[part]
+    const texel = (n: number) => 4 * ((y + Math.floor(n / w)) * 256 + x + (n % w))
+    const colours = Array.from({ length: w * h }, (_, n) => rgbToHex(data.slice(texel(n), texel(n) + 3)))
+    const count = colours.filter(c => c === colour).length
+    expect(count).toBeGreaterThan(3)
+    expect(count).toBeLessThan(0.1 * w * h)
   })
 
   it('repainting the torso changes nothing', () => {
@@ -109,6 +153,63 @@ describe('clothes', () => {
     )
     expect(at(regions.foot, 0.01, 0.5)).toBe('#e010e0')
     expect(at(regions.foot, 0.45, 0.3)).not.toBe('#e010e0')
+  })
+})
+
+describe('the face', () => {
+  const { chinT, mouthT, eyeT, browT, eyeTheta } = FACE_LANDMARKS
+
+  /** The colour that the head's mesh shows at an azimuth and a height. */
+  function visage(change: (spec: CharacterSpec) => void) {
+    const { inputs, pixel } = peindre(change, {}, 1024)
+    const { head } = inputs.body.parts
+    const { x, y, w } = head.region
+    return (theta: number, t: number) => pixel(x + 0.5 + (theta / TAU + 0.5) * (w - 1), y + head.tToY(t))
+  }
+
+  it('has eyes, brows and lips at their landmarks, on both sides', () => {
+    const at = visage(({ face, hair }) => {
+      Object.assign(face, { eyeColor: '#208020', lipColor: '#c02020' })
+      hair.color = '#505050'
+    })
+    for (const e of [-1, 1]) {
+      expect(at(e * (eyeTheta - 0.09), eyeT)).toBe('#e6e1d8')
+      // Between pupil and white every texel of the iris has something of either.
+      const [red, green] = hexToRgb(at(e * (eyeTheta + 0.01), eyeT - 0.015))
+      expect(green - red).toBeGreaterThan(50)
+      expect(at(e * eyeTheta, eyeT + 0.024)).toBe(shadeColor('#c08060', -0.6))
+      expect(at(e * eyeTheta, browT + 0.01)).toBe('#404040')
+      expect(at(e * 0.1, mouthT - 0.018)).toBe(mixColor('#c02020', '#c08060', 0.55))
+    }
+  })
+
+  it('grows old above a turtleneck, not on it', () => {
+    const neck = (style: string) => {
+      const [young, old] = [0.3, 1].map(age =>
+        visage(({ face, outfit }) => {
+          face.age = age
+          Object.assign(outfit.top, { style })
+        }),
+      )
+      return [0.03, 0.035, 0.04].some(t => young(0.2, t) !== old(0.2, t))
+    }
+    expect(neck('tshirt')).toBe(true)
+    expect(neck('turtleneck')).toBe(false)
+  })
+
+  it('grows a beard on the chin, but not through a collar that covers it', () => {
+    const { inputs } = peindre(spec => Object.assign(spec.face, { beard: 'full', beardColor: '#000000' }))
+    const { head } = inputs.body.parts
+    const chin = (stack: string[]) => {
+      for (const band of head.paintInfo!.bands) band.stack = stack
+      const { ctx } = canvas2d(256, 256)
+      fill(ctx, '#ffffff', 0, 0, 256, 256)
+      paintFace(ctx, head, inputs.spec, rng(1))
+      const { x, y, w } = head.region
+      return ctx.getImageData(x + w / 2, y + head.tToY(chinT + 0.03), 1, 1).data[0]
+    }
+    expect(chin(['skin'])).toBe(0)
+    expect(chin(['top', 'skin'])).toBe(255)
   })
 })
 

@@ -2,6 +2,7 @@
 import { type Context2D, canvas2d } from '../shared/canvas'
 import { clamp } from '../shared/maths'
 import { type Generator, rngOf } from '../shared/random'
+import { fill } from './brush'
 import { mixColor, shadeColor } from './colours'
 import type { Colour, PatternTile } from './types'
 
@@ -11,11 +12,6 @@ interface Weave {
   /** Length on the body that one tile spans. */
   meters: number
   paint(ctx: Context2D, c1: Colour, c2: Colour, random: Generator): void
-}
-
-const fill = (ctx: Context2D, colour: Colour, x: number, y: number, w: number, h: number) => {
-  ctx.fillStyle = colour
-  ctx.fillRect(x, y, w, h)
 }
 
 /** Each is painted over a ground of the first colour. */

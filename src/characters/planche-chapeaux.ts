@@ -8,22 +8,21 @@ import { normalizeSpec } from './spec'
 import type { CharacterSpec } from './types'
 import { prepareSpec } from './wear'
 
-/** What of a body lies inside a box around the middle, lowered onto the ground. */
-function couper(geometry: BufferGeometry, bas: number, large: number): BufferGeometry {
+/** What of a body lies above a height, lowered onto the ground. */
+function couper(geometry: BufferGeometry, bas: number): BufferGeometry {
   const position = geometry.getAttribute('position')
-  const dedans = (i: number) => position.getY(i) > bas && Math.abs(position.getX(i)) < large
   const index: number[] = []
   const entier = geometry.getIndex()!.array
   for (let i = 0; i < entier.length; i += 3) {
     const triangle = Array.from(entier.slice(i, i + 3))
-    if (triangle.every(dedans)) index.push(...triangle)
+    if (triangle.some(v => position.getY(v) > bas)) index.push(...triangle)
   }
   geometry.setIndex(index)
   for (const attribut of ['skinIndex', 'skinWeight', 'color']) geometry.deleteAttribute(attribut)
   // Unused vertices would count in the box that the picture is fitted to.
   const utiles = new Set(index)
   for (let i = 0; i < position.count; i++) {
-    if (utiles.has(i)) position.setY(i, position.getY(i) - bas)
+    if (utiles.has(i)) position.setY(i, Math.max(0, position.getY(i) - bas))
     else position.setXYZ(i, 0, 0.1, 0)
   }
   geometry.computeBoundingBox()
@@ -34,11 +33,11 @@ function couper(geometry: BufferGeometry, bas: number, large: number): BufferGeo
 /** Somebody from the chest up, the chest on the ground. */
 export function buste(spec: CharacterSpec): Group {
   const { geometry, glass, rig, map, finishMap } = computeCharacter(prepareSpec(spec))
-  const bas = rig.J.neck.y - 0.14
+  const bas = rig.J.neck.y - 0.13
   const material = finishMap ? finishMaterial(map, finishMap) : new MeshLambertMaterial({ map })
   const tete = new Group()
-  tete.add(new Mesh(couper(geometry, bas, Math.abs(rig.J.shoulder_L.x)), material))
-  if (glass) tete.add(new Mesh(couper(glass, bas, 1), visorGlassMaterial()))
+  tete.add(new Mesh(couper(geometry, bas), material))
+  if (glass) tete.add(new Mesh(couper(glass, bas), visorGlassMaterial()))
   return tete
 }
 
@@ -46,7 +45,7 @@ export function chapeaux(fiche: (question: URLSearchParams) => Promise<Character
   return {
     chapeaux: {
       texte:
-        'hats on heads: qui=<names>, chapeau=<types, cap:back, own>, cheveux=<styles>, a row for each; tours=<degrees>, a row for each turn',
+        'hats on heads: qui=<names>, chapeau=<types, cap:back, own>, cheveux=<styles>, a row for each, or a column under one hat; tours=<degrees>, a row for each turn',
       exemple: [
         'qui=Dada',
         'qui=Dada&vue=jeu',
@@ -57,9 +56,11 @@ export function chapeaux(fiche: (question: URLSearchParams) => Promise<Character
         const vues = liste('tours', '0').map(Number)
         const rangee = new Group()
         const coupes = liste('cheveux', 'own')
+        const chapeaux = liste('chapeau', 'own')
+        const enLigne = chapeaux.length === 1
         let colonne = 0
         for (const qui of liste('qui', 'Dada')) {
-          for (const chapeau of liste('chapeau', 'own')) {
+          for (const chapeau of chapeaux) {
             for (const [rang, cheveux] of coupes.entries()) {
               const spec = normalizeSpec(await fiche(new URLSearchParams({ qui })))
               const { hat } = spec.outfit
@@ -69,14 +70,14 @@ export function chapeaux(fiche: (question: URLSearchParams) => Promise<Character
               if (cheveux !== 'own') spec.hair.style = cheveux as typeof spec.hair.style
               const tete = buste(spec)
               for (const [i, vue] of vues.entries()) {
-                const ligne = (coupes.length - 1 - rang) * vues.length + vues.length - 1 - i
+                const ligne = (enLigne ? 0 : coupes.length - 1 - rang) * vues.length + vues.length - 1 - i
                 const copie = tete.clone()
                 copie.rotation.y = (vue * Math.PI) / 180
-                copie.position.set(0.46 * colonne, 0.46 * ligne, 0)
+                copie.position.set(0.48 * (colonne + (enLigne ? rang : 0)), 0.46 * ligne, 0)
                 rangee.add(copie)
               }
             }
-            colonne++
+            colonne += enLigne ? coupes.length : 1
           }
         }
         return { objet: rangee, seul: true }

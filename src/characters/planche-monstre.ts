@@ -1,12 +1,11 @@
 // The risen on the looking page: ordinary people whose paint was spoiled.
-import { Group, Mesh } from 'three'
 import type { Planche } from '../shared/planche-types'
 import { rngOf } from '../shared/random'
-import { retroSnapUniform } from '../world/snap'
 import { applyPose } from './anim'
 import { mixColor } from './colours'
 import { buildCharacter } from './index'
 import { paintMonsterSkin } from './monster-skin'
+import { aligner } from './planche-personnes'
 import { randomSpec } from './random-spec'
 import type { Character, CharacterSpec } from './types'
 
@@ -70,19 +69,9 @@ export const monstres: Planche = {
         for (const [i, mort] of gens.entries()) vouter(mort, t, i)
       }
       poser(0.3)
-      const rangee = new Group()
       const tour = ((Number(question.get('tours')) || 0) * Math.PI) / 180
-      const ecart = Number(question.get('ecart')) || 0.9
-      gens.forEach(({ root }, i) => {
-        root.position.x = (i - (gens.length - 1) / 2) * ecart
-        root.rotation.y = tour
-        rangee.add(root)
-        // The page snaps corners to pixels; in the game those of people don't.
-        root.traverse(o => {
-          if (o instanceof Mesh) o.onBeforeRender = () => void retroSnapUniform.value.set(0, 0)
-        })
-      })
-      return { objet: rangee, seul: true, temps: poser }
+      const corps = gens.map(({ root }) => root.rotateY(tour))
+      return { objet: aligner(corps, Number(question.get('ecart')) || 0.9), seul: true, temps: poser }
     },
   },
 }

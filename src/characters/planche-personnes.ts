@@ -1,6 +1,7 @@
 // Whole people on the looking page: one from all sides, or a crowd.
 import { BoxGeometry, Group, Mesh, MeshLambertMaterial, type Object3D } from 'three'
 import { clone } from 'three/addons/utils/SkeletonUtils.js'
+import { clamp } from '../shared/maths'
 import type { Planche } from '../shared/planche-types'
 import { retroSnapUniform } from '../world/snap'
 import { applyPose } from './anim'
@@ -61,18 +62,18 @@ const ETAGE = 2.2
 const PAR_RANG = 6
 
 /** A crowd on shelves, so that it fills a picture. */
-function ranger(corps: Object3D[], ecart: number): Group {
+function ranger(corps: Object3D[], ecart: number, hauteur = ETAGE): Group {
   const meuble = new Group()
   const rangs = Math.ceil(corps.length / PAR_RANG)
   const parRang = Math.ceil(corps.length / rangs)
   for (let rang = 0; rang < rangs; rang++) {
-    const etage = (rangs - 1 - rang) * ETAGE
+    const etage = (rangs - 1 - rang) * hauteur
     const rangee = aligner(corps.slice(rang * parRang, (rang + 1) * parRang), ecart)
     rangee.position.y = etage
     meuble.add(rangee)
     if (!etage) continue
     const planche = new Mesh(
-      new BoxGeometry(parRang * ecart, 0.03, 0.6),
+      new BoxGeometry(parRang * ecart, 0.03, 0.27 * hauteur),
       new MeshLambertMaterial({ color: 0x77797c }),
     )
     planche.position.set(0, etage - 0.016, 0)
@@ -80,6 +81,37 @@ function ranger(corps: Object3D[], ecart: number): Group {
   }
   return meuble
 }
+
+/** What a portrait shows below the neck and to either side, and its height. */
+const BUSTE = { sous: 0.1, cote: 0.15, haut: 0.48 }
+
+/** Head and shoulders, standing on their cut. */
+function buste({ mesh, rig }: Character): Mesh {
+  const forme = mesh.geometry.clone().translate(0, BUSTE.sous - rig.J.neck.y, 0)
+  const { position } = forme.attributes
+  const coins = [...forme.index!.array]
+  const montre = (i: number) => coins.slice(i - (i % 3), i - (i % 3) + 3).some(c => position.getY(c) > 0)
+  forme.setIndex(coins.filter((_, i) => montre(i)))
+  for (let i = 0; i < position.count; i++) {
+    position.setXY(i, clamp(position.getX(i), -BUSTE.cote, BUSTE.cote), Math.max(0, position.getY(i)))
+  }
+  forme.computeBoundingBox()
+  return new Mesh(forme, mesh.material)
+}
+
+/** Those whom `qui` names, or the person of a seed, with the query's changes. */
+async function batir(question: URLSearchParams, parDefaut: string): Promise<Character[]> {
+  const graine = question.get('graine')
+  const gens: Character[] = []
+  for (const qui of (question.get('qui') || parDefaut).split(',')) {
+    const spec = graine ? randomSpec(graine) : await fiche(new URLSearchParams({ qui }))
+    retoucher(spec, question)
+    gens.push(buildCharacter(spec, options(question)))
+  }
+  return gens
+}
+
+const TROUPE = 'Dada,Reyes,Pierce,Dawson,Vozi,Eli,Crane,Pike,HM45RS,Lindqvist,Brody,HM45HZ'
 
 export const personnes: Planche = {
   personne: {
@@ -91,19 +123,13 @@ export const personnes: Planche = {
       'qui=Dada&pose=walk&vue=bande',
       'graine=7&vue=jeu',
       'qui=Marsh&outfit.hat.type=none',
-      'qui=Dada,Reyes,Pierce,Dawson,Vozi,Eli,Crane,Pike,Marsh,Lindqvist,Brody&vue=grand&taille=1600x500&hauteur=0',
+      `qui=${TROUPE}&vue=grand&taille=1600x500&hauteur=0`,
     ],
     montrer: async question => {
-      const graine = question.get('graine')
       const pose = question.get('pose') ?? 'idle'
       if (isMixamo(pose)) await loadMixamo(pose)
-      const gens: Character[] = []
       const debut = performance.now()
-      for (const qui of (question.get('qui') || 'Dada').split(',')) {
-        const spec = graine ? randomSpec(graine) : await fiche(new URLSearchParams({ qui }))
-        retoucher(spec, question)
-        gens.push(buildCharacter(spec, options(question)))
-      }
+      const gens = await batir(question, 'Dada')
       const duree = performance.now() - debut
       const poser = (t: number) => {
         for (const { bones } of gens) applyPose(bones, pose, t)
@@ -132,6 +158,16 @@ export const personnes: Planche = {
         }),
       )
       return { objet: aligner(copies, ecart), seul: true, note }
+    },
+  },
+  visages: {
+    texte: 'the faces of the cast, or of qui=<ids, names>: tours=<degrees>, and any field of the sheet',
+    exemple: ['vue=grand&taille=1600x900&hauteur=0', 'qui=Dada&tours=0,40,90&vue=grand&hauteur=0'],
+    montrer: async question => {
+      const tours = (question.get('tours') ?? '0').split(',').map(degres => (Number(degres) * Math.PI) / 180)
+      const gens = await batir(question, TROUPE)
+      const bustes = gens.flatMap(personne => tours.map(tour => buste(personne).rotateY(tour)))
+      return { objet: ranger(bustes, 2.1 * BUSTE.cote, BUSTE.haut), seul: true }
     },
   },
   foule: {

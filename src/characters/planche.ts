@@ -1,17 +1,17 @@
 // People and their parts on the looking page.
-import { MeshLambertMaterial, Skeleton, SkinnedMesh, Vector3 } from 'three'
+import { MeshLambertMaterial, Skeleton, SkinnedMesh } from 'three'
 import { canvas2d } from '../shared/canvas'
 import type { Planche } from '../shared/planche-types'
 import { applyPose } from './anim'
-import { essaiCorps } from './essai-corps'
+import { essaiCorps, essaiOs } from './essai-corps'
 import { isMixamo, loadMixamo } from './mixamo'
 import { chapeaux } from './planche-chapeaux'
 import { cheveux } from './planche-cheveux'
+import { habits } from './planche-habits'
 import { masques } from './planche-masques'
 import { monstres } from './planche-monstre'
 import { peinture } from './planche-peinture'
 import { fiche, personnes } from './planche-personnes'
-import { BONES, buildSkeleton } from './rig'
 import type { BuiltBody, Garments } from './types'
 
 /** Bends where bodies tear: degrees about x, y and z. */
@@ -50,6 +50,7 @@ export default {
   ...peinture(fiche),
   ...chapeaux(fiche),
   ...cheveux(fiche),
+  ...habits(fiche),
   ...masques(fiche),
   ...monstres,
   corps: {
@@ -77,12 +78,7 @@ export default {
       const debut = performance.now()
       const body = essaiCorps(spec)
       const duree = performance.now() - debut
-      const { atlas, garments, gb, parts, rig } = body
-      for (const side of ['L', 'R'] as const) {
-        rig.J[`fingers_${side}`] = parts[`hand_${side}`].fingerJoint!
-        rig.J[`breast_${side}`] = parts.torso.breastAnchors?.[side] ?? new Vector3()
-      }
-      for (const { joint } of BONES) if (joint) rig.J[joint] ??= parts.head.center(0.6)
+      const { atlas, garments, gb } = body
 
       const material = new MeshLambertMaterial()
       const vue = question.get('couleur')
@@ -98,7 +94,7 @@ export default {
         material.map = carte
       } else material.color.set(spec.body.skin)
 
-      const { bones, byName } = buildSkeleton(rig)
+      const { bones, byName } = essaiOs(body)
       const mesh = new SkinnedMesh(gb.build(), material)
       mesh.castShadow = true
       mesh.receiveShadow = true

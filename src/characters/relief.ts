@@ -1,6 +1,6 @@
 // How light and dark lie on a body: looked up in the relief maps of the two reference figures, for the painters
 // that shade skin and clothes on the atlas. A factor of 1 is level.
-import { clamp, mod, smoothstep, TAU } from '../shared/maths'
+import { clamp, fract, smoothstep, TAU } from '../shared/maths'
 import { RELIEF_MAPS, type ReliefFigure, type ReliefMap } from './data'
 import type { PartKind } from './types'
 
@@ -23,7 +23,7 @@ export interface DecodedRelief {
   norm: number
 }
 
-const decoded = new Map<string, DecodedRelief>()
+const decoded: Record<ReliefFigure, Map<string, DecodedRelief>> = { orlan: new Map(), maevy: new Map() }
 
 export function decodeRelief(map: ReliefMap): DecodedRelief {
   const bytes = Uint8Array.from(atob(map.data), c => c.charCodeAt(0))
@@ -32,11 +32,10 @@ export function decodeRelief(map: ReliefMap): DecodedRelief {
 }
 
 function relief(figure: ReliefFigure, name: string): DecodedRelief {
-  const key = `${figure}/${name}`
-  let map = decoded.get(key)
+  let map = decoded[figure].get(name)
   if (!map) {
     map = decodeRelief(RELIEF_MAPS[figure][name])
-    decoded.set(key, map)
+    decoded[figure].set(name, map)
   }
   return map
 }
@@ -50,8 +49,8 @@ export function sampleRelief(map: DecodedRelief, t: number, u: number): number {
   const c0 = Math.floor(c)
   const top = r0 * w
   const bottom = Math.min(h - 1, r0 + 1) * w
-  const left = mod(c0, w)
-  const right = mod(c0 + 1, w)
+  const left = (((c0 | 0) % w) + w) % w
+  const right = (left + 1) % w
   const fr = r - r0
   const fc = c - c0
   const above = bytes[top + left] * (1 - fc) + bytes[top + right] * fc
@@ -59,47 +58,51 @@ export function sampleRelief(map: DecodedRelief, t: number, u: number): number {
   return (above * (1 - fr) + below * fr) / 128 / map.norm
 }
 
+/** A map of the man (0) blended with the woman's (1). */
+function between(name: string, share: number, t: number, u: number): number {
+  return (
+    sampleRelief(relief('orlan', name), t, u) * (1 - share) +
+    sampleRelief(relief('maevy', name), t, u) * share
+  )
+}
+
 /** Creases of cloth, stretched over the whole length of a part and laid `repeat` times around it. */
 export function foldRelief(folds: DecodedRelief, kind: PartKind, t: number, u: number, repeat = 1): number {
   const part = relief('orlan', kind)
   const along = (t - part.t0) / (part.t1 - part.t0)
-  return sampleRelief(folds, folds.t0 + along * (folds.t1 - folds.t0), (u * repeat) % 1)
+  return sampleRelief(folds, folds.t0 + along * (folds.t1 - folds.t0), fract(u * repeat))
 }
 
 /** Relief of a clothed part; `sex` runs from man (0) to woman (1). */
 export function bodyRelief(kind: PartKind, sex: number, t: number, u: number): number {
-  const of = (figure: ReliefFigure, name: string) => sampleRelief(relief(figure, name), t, u)
-  const folds = (repeat: number) => foldRelief(relief('maevy', 'folds'), kind, t, u, repeat)
   switch (kind) {
     case 'torso':
-      return (of('orlan', 'torso') * (1 - sex) + of('maevy', 'torso') * sex) * folds(2)
+      return between(kind, sex, t, u) * foldRelief(relief('maevy', 'folds'), kind, t, u, 2)
     case 'upperarm':
     case 'forearm':
-      return folds(1)
+      return foldRelief(relief('maevy', 'folds'), kind, t, u)
     case 'thigh':
-      return (of('orlan', 'thigh') + of('maevy', 'thigh')) / 2
+      return between(kind, 0.5, t, u)
     case 'pelvis':
-      return of('maevy', 'pelvis')
+      return sampleRelief(relief('maevy', kind), t, u)
     default:
-      return of('orlan', kind)
+      return sampleRelief(relief('orlan', kind), t, u)
   }
 }
 
 /** Relief of bare skin. */
 export function skinRelief(kind: PartKind, sex: number, t: number, u: number): number {
   const womanly = 0.7 * sex
-  const both = (name: string) =>
-    sampleRelief(relief('orlan', name), t, u) * (1 - womanly) +
-    sampleRelief(relief('maevy', name), t, u) * womanly
   switch (kind) {
     case 'head': {
       // The nape fades out: hair and collars lie there.
       const fade = smoothstep(1.45, 2.05, Math.abs((u - 0.5) * TAU)) * (1 - smoothstep(0.34, 0.46, t))
-      return 1 + (both('head') - 1) * (1 - fade)
+      return 1 + (between(kind, womanly, t, u) - 1) * (1 - fade)
     }
     case 'upperarm':
+      return between('upperarm:skin', womanly, t, u)
     case 'forearm':
-      return both(`${kind}:skin`)
+      return between('forearm:skin', womanly, t, u)
     case 'thigh':
     case 'shin': {
       const { map, from, to } = SKIN_FROM_ARMS[kind]

@@ -47,6 +47,7 @@ const EDGE = 1e-4
 const CROWDED = 0.03
 
 const _toPoint = new Vector3()
+const _centre = [0.5, 0.5]
 
 const identity = (t: number) => t
 
@@ -172,24 +173,28 @@ export class BodySegment implements Contract {
     return this.offset(new Vector3(), 1, theta)
   }
 
-  project(p: Vector3): { t: number; th: number; r: number } {
+  project(p: Vector3, out = { t: 0, th: 0, r: 0 }): { t: number; th: number; r: number } {
     const u = _toPoint.subVectors(p, this.A).dot(this.axis) / this.len
     const t = this.unmap ? this.unmap(u) : u
     const c = centreAt(this.profile, t)
     _toPoint.addScaledVector(this.axis, -this.len * this.map(t))
     const f = _toPoint.dot(this.f) - c[0] * this.kC
     const o = _toPoint.dot(this.o) - c[1] * this.kC
-    return { t, th: Math.atan2(o, f), r: Math.hypot(f, o) }
+    out.t = t
+    out.th = Math.atan2(o, f)
+    out.r = Math.sqrt(f * f + o * o)
+    return out
   }
 
   tToY(t: number): number {
     const pairs = this.paintInfo!.tyPairs
     if (t <= pairs[0][0]) return pairs[0][1]
     for (let n = 1; n < pairs.length; n++) {
-      const [t1, y1] = pairs[n]
-      if (t > t1) continue
-      const [t0, y0] = pairs[n - 1]
-      return t1 - t0 < 1e-6 ? y1 : lerp(y0, y1, (t - t0) / (t1 - t0))
+      const to = pairs[n]
+      if (t > to[0]) continue
+      const from = pairs[n - 1]
+      const span = to[0] - from[0]
+      return span < 1e-6 ? to[1] : lerp(from[1], to[1], (t - from[0]) / span)
     }
     return pairs[pairs.length - 1][1]
   }
@@ -317,7 +322,7 @@ function materials(layers: GarmentLayer[]): string[] {
   return [...layers.map(layer => layer.mat).reverse(), 'skin']
 }
 
-/** The centre offsets alone: `project` runs for every texel corner of a body. */
+/** The centre offsets alone: `project` runs for every texel corner of a body. Holds until the next call. */
 function centreAt({ rings }: PartProfile, t: number): ArrayLike<number> {
   const last = rings.length - 1
   if (t <= rings[0].t) return rings[0].c
@@ -327,5 +332,7 @@ function centreAt({ rings }: PartProfile, t: number): ArrayLike<number> {
   const a = rings[i - 1]
   const b = rings[i]
   const w = (t - a.t) / (b.t - a.t)
-  return [lerp(a.c[0], b.c[0], w), lerp(a.c[1], b.c[1], w)]
+  _centre[0] = lerp(a.c[0], b.c[0], w)
+  _centre[1] = lerp(a.c[1], b.c[1], w)
+  return _centre
 }

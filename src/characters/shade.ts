@@ -1,7 +1,7 @@
 // Light and shade painted into skin and cloth: the hollows and bulges of the body underneath, and what hangs
 // over it. The game's own light is coarse; this is what gives a person volume at forty pixels.
 import type { Context2D } from '../shared/canvas'
-import { TAU } from '../shared/maths'
+import { fract, lerp, TAU } from '../shared/maths'
 import { repaint, rowToT } from './brush'
 import { bodyRelief, RELIEF_GAINS, skinRelief } from './relief'
 import type { PartKind, Rect, SegmentPaintInfo } from './types'
@@ -36,6 +36,13 @@ const ANATOMY: Partial<Record<PartKind, readonly (readonly [number, number, numb
     [0.97, 0.1, 0.025, 0.03, 0.16],
   ],
 }
+const MARKS = new Map(
+  Object.entries(ANATOMY).map(([key, rows]) => [
+    key,
+    rows.map(([at, aside, along, across, light]) => ({ at, aside, along, across, light })),
+  ]),
+)
+const NO_MARKS: never[] = []
 /** Between the toes, from the big one outwards: centimetres beside the axis, which runs close under the skin. */
 const TOES = [-1.1, 0.2, 1.3, 2.2]
 
@@ -48,7 +55,7 @@ function betweenToes(t: number, u: number): boolean {
 function anatomy(key: PartKind, t: number, u: number): number {
   let v = 0
   const off = Math.abs(u - 0.5)
-  for (const [at, aside, along, across, light] of ANATOMY[key] ?? []) {
+  for (const { at, aside, along, across, light } of MARKS.get(key) ?? NO_MARKS) {
     const d = ((t - at) / along) ** 2 + ((off - aside) / across) ** 2
     if (d < 6) v += light * Math.exp(-d)
   }
@@ -59,6 +66,20 @@ function anatomy(key: PartKind, t: number, u: number): number {
 /** How deep shadow and how bright light can get, and the colour that shadow leans to. */
 const SKIN = { dark: 0.5, bright: 0.3, lean: [0.14, 0, -0.04] }
 const CLOTH = { dark: 0.45, bright: 0.35, lean: [-0.04, 0, 0.08] }
+
+/** The light of one band. The relief is softer than the texels: it is looked up on a coarser lattice. */
+interface Lattice {
+  key: PartKind
+  sex: number
+  skin: boolean
+  gain: number
+  /** Texels across the band, and from one knot to the next. */
+  w: number
+  step: number
+  columns: number
+}
+
+let _knots = new Float32Array(0)
 
 /** `strength` is the sheet's shading of skin or clothes; only the band's rectangle is touched. */
 export function shadeBand(
@@ -73,40 +94,44 @@ export function shadeBand(
   const { w, h } = rect
   if (strength <= 0 || h < 1) return
   const gain = strength * (key in RELIEF_GAINS ? RELIEF_GAINS[key as keyof typeof RELIEF_GAINS] : LIMB_GAIN)
-  const { dark, bright, lean } = skin ? SKIN : CLOTH
-  const relief = (t: number, u: number) =>
-    skin ? skinRelief(key, sex, t, u) + anatomy(key, t, u) : bodyRelief(key, sex, t, u)
-
-  // The relief is softer than the texels: it is looked up on a lattice that all bands of a part share.
   const step = Math.max(1, Math.round(region.w / 64))
   const columns = Math.ceil(w / step) + 1
-  const first = Math.floor((rect.y - region.y) / step)
-  const rows = Math.ceil((rect.y - region.y + h) / step) - first + 1
-  const lattice = new Float32Array(rows * columns)
-  for (let j = 0; j < rows; j++) {
-    const t = rowToT(info, (first + j) * step)
-    for (let i = 0; i < columns; i++) {
-      const v = (relief(t, (i * step) / w) - 1) * gain
-      lattice[j * columns + i] = v < 0 ? -dark * Math.tanh(-v / dark) : bright * Math.tanh(v / bright)
-    }
-  }
+  const lattice = { key, sex, skin, gain, w, step, columns }
 
+  // The knots are counted from the top of the region, so that all bands of a part share them.
+  const top = rect.y - region.y
+  const first = Math.floor(top / step)
+  const rows = Math.ceil((top + h) / step) - first + 1
+  if (_knots.length < rows * columns) _knots = new Float32Array(2 * rows * columns)
+  for (let j = 0; j < rows; j++) lightKnots(lattice, j, rowToT(info, (first + j) * step))
   repaint(ctx, rect, rgba => {
-    for (let r = 0; r < h; r++) {
-      const y = (rect.y - region.y + r + 0.5) / step - first
-      const j = Math.floor(y) * columns
-      const fy = y - Math.floor(y)
-      for (let c = 0; c < w; c++) {
-        const x = (c + 0.5) / step
-        const i = j + Math.floor(x)
-        const fx = x - Math.floor(x)
-        const above = lattice[i] + (lattice[i + 1] - lattice[i]) * fx
-        const below = lattice[i + columns] + (lattice[i + columns + 1] - lattice[i + columns]) * fx
-        const v = above + (below - above) * fy
-        const shadow = v < 0 ? -v : 0
-        const at = 4 * (r * w + c)
-        for (let k = 0; k < 3; k++) rgba[at + k] *= 1 + v + lean[k] * shadow
-      }
-    }
+    for (let r = 0; r < h; r++) shadeRow(lattice, (top + r + 0.5) / step - first, rgba, r)
   })
+}
+
+function lightKnots({ key, sex, skin, gain, w, step, columns }: Lattice, row: number, t: number): void {
+  const { dark, bright } = skin ? SKIN : CLOTH
+  for (let i = 0; i < columns; i++) {
+    const u = (i * step) / w
+    const relief = skin ? skinRelief(key, sex, t, u) + anatomy(key, t, u) : bodyRelief(key, sex, t, u)
+    const v = (relief - 1) * gain
+    _knots[row * columns + i] = v < 0 ? -dark * Math.tanh(-v / dark) : bright * Math.tanh(v / bright)
+  }
+}
+
+/** Row `r` of the band's texels lies at `y` among the rows of knots. */
+function shadeRow({ skin, w, step, columns }: Lattice, y: number, rgba: Uint8ClampedArray, r: number): void {
+  const { lean } = skin ? SKIN : CLOTH
+  const j = Math.floor(y) * columns
+  const fy = fract(y)
+  for (let c = 0; c < w; c++) {
+    const x = (c + 0.5) / step
+    const i = j + Math.floor(x)
+    const above = lerp(_knots[i], _knots[i + 1], fract(x))
+    const below = lerp(_knots[i + columns], _knots[i + columns + 1], fract(x))
+    const v = lerp(above, below, fy)
+    const shadow = v < 0 ? -v : 0
+    const at = 4 * (r * w + c)
+    for (let k = 0; k < 3; k++) rgba[at + k] *= 1 + v + lean[k] * shadow
+  }
 }

@@ -1,10 +1,13 @@
+import { readFileSync } from 'node:fs'
+import { basename } from 'node:path'
 import { Matrix4, Vector3 } from 'three'
-import { describe, expect, it } from 'vitest'
+import { beforeAll, describe, expect, it, vi } from 'vitest'
 import { applyPose } from './anim'
 import { DETAIL_LEVELS } from './detail'
 import { essaiCorps } from './essai-corps'
 import { rayTriangle } from './hat-kit'
 import { MeshBuilder } from './mesh-builder'
+import { loadMixamo, mixamoInfo } from './mixamo'
 import { BONES, buildSkeleton } from './rig'
 import { buildSkirt, openFront } from './skirt'
 import { createDefaultSpec } from './spec'
@@ -38,7 +41,7 @@ const skirt = (fit: string) => ({ bottom: { type: 'skirt', length: 'long', fit }
 describe('cloth that hangs free', () => {
   it('closes a skirt, and leaves a coat open in front', () => {
     const closed = points(hang(skirt('normal')).cloth)
-    expect(closed[12].distanceTo(closed[0])).toBeLessThan(1e-9)
+    expect(closed[2 * DETAIL_LEVELS.normal.extra].distanceTo(closed[0])).toBeLessThan(1e-9)
 
     const { body, cloth } = hang({ coat: { type: 'long', open: true } })
     const azimuths = points(cloth).map(p => Math.abs(Math.atan2(p.x, p.z - body.rig.J.hips.z)))
@@ -101,50 +104,88 @@ describe('cloth that hangs free', () => {
     expect(reach(beside, new Vector3(1, 0, 0), first, cloth.idx.length)).toBeLessThan(wrist_L.x)
   })
 
+  it('weaves its pattern evenly from seam to hem', () => {
+    const { cloth, body, jobs } = hang(skirt('normal'))
+    const { y, h } = body.atlas.regions.skirt
+    const len = jobs[0].kind === 'fabric' ? jobs[0].len : 0
+    for (let v = 0; cloth.uv[2 * v + 1] * 512 < y + h; v++) {
+      const down = (cloth.uv[2 * v + 1] * 512 - y - 0.5) / (h - 1)
+      expect(cloth.pos[1] - cloth.pos[3 * v + 1]).toBeCloseTo(down * len, 5)
+    }
+  })
+})
+
+describe('legs under cloth', () => {
+  const CLIPS = ['mx.walk', 'mx.run', 'mx.crouch', 'mx.sneak']
+  beforeAll(async () => {
+    vi.stubGlobal('fetch', async (url: string) => {
+      return new Response(readFileSync(`app/jeu/anims/mixamo/${basename(url)}`))
+    })
+    await Promise.all(CLIPS.map(loadMixamo))
+    return () => void vi.unstubAllGlobals()
+  })
+
   it.each([
-    ['a narrow coat to the ankles', { coat: { type: 'long', fit: 'tight', open: true } }],
+    ['a short coat', { coat: { type: 'short', open: true } }],
     ['a coat to the knees', { coat: { type: 'mid', open: false } }],
+    ['a narrow coat to the ankles', { coat: { type: 'long', fit: 'tight', open: true } }],
+    ['a short narrow skirt', { bottom: { type: 'skirt', length: 'short', fit: 'tight' } }],
     ['a long skirt', skirt('normal')],
-  ] as [string, Cloth][])('keeps walking legs inside %s', (_, garment) => {
+  ] as [string, Cloth][])('stay inside %s', (_, garment) => {
     const { body, cloth } = hang(garment)
-    const { gb, parts, rig } = body
+    const { gb, parts, rig, atlas } = body
     for (const { joint } of BONES) if (joint) rig.J[joint] ??= parts.head.center(0.6)
     const { bones, byName } = buildSkeleton(rig)
     const back = bones.map(bone => bone.matrixWorld.clone().invert())
     const hem = Math.min(...points(cloth).map(p => p.y))
+    const boneOf = (v: number) => BONES[gb.si[4 * v]].name
+    const legs = points(gb).flatMap((p, v) => (/thigh|shin/.test(boneOf(v)) && p.y > hem + 0.02 ? [v] : []))
+    const outside = triangles(cloth, v => cloth.uv[2 * v + 1] * 512 < atlas.regions.lining.y)
+    const flesh = triangles(gb, v => /hips|spine|thigh|shin/.test(boneOf(v)))
+    expect(legs.length).toBeGreaterThan(40)
 
-    let seen = 0
-    let bare = 0
-    for (const t of [0.1, 0.275, 0.8]) {
-      applyPose(byName, 'walk', t)
-      bones[0].updateMatrixWorld(true)
-      const moves = bones.map((bone, i) => new Matrix4().multiplyMatrices(bone.matrixWorld, back[i]))
-      const posed = points(cloth).map((p, i) => {
-        const sum = new Vector3()
-        for (let k = 4 * i; k < 4 * i + 4; k++) {
-          sum.addScaledVector(p.clone().applyMatrix4(moves[cloth.si[k]]), cloth.sw[k])
-        }
-        return sum
-      })
-      const covered = (p: Vector3, towards: Vector3) => {
-        for (let i = 0; i < cloth.idx.length; i += 3) {
-          const [a, b, c] = cloth.idx.slice(i, i + 3).map(k => posed[k])
-          if (rayTriangle(p, towards, a, b, c) > 0) return true
-        }
-        return false
+    for (const clip of CLIPS) {
+      for (const share of [0, 0.15, 0.3]) {
+        applyPose(byName, clip, share * mixamoInfo(clip)!.dur)
+        bones[0].updateMatrixWorld(true)
+        const moves = bones.map((bone, i) => new Matrix4().multiplyMatrices(bone.matrixWorld, back[i]))
+        const [worn, skin] = [posed(cloth, moves), posed(gb, moves)]
+        // Through: cloth lies just under the skin there, and nothing lies over it.
+        const through = legs.filter(v => {
+          const out = new Vector3().fromArray(gb.nor, 3 * v).transformDirection(moves[gb.si[4 * v]])
+          const above = skin[v].clone().addScaledVector(out, 0.004)
+          return (
+            meets(worn, outside, skin[v], out.clone().negate(), 0.04) &&
+            !meets(worn, outside, skin[v], out, 1) &&
+            !meets(skin, flesh, above, out, 1)
+          )
+        })
+        expect(through.length / legs.length, `${clip} at ${share}`).toBeLessThan(0.015)
       }
-      points(gb).forEach((p, i) => {
-        const bone = gb.si[4 * i]
-        if (!/thigh|shin/.test(BONES[bone].name) || p.y < hem + 0.04 || p.y > rig.J.hip_L.y - 0.06) return
-        const normal = new Vector3().fromArray(gb.nor, 3 * i)
-        const outward = new Vector3(p.x, 0, p.z - rig.J.hips.z).normalize()
-        // The inside of a leg, and what shows between the edges of a coat.
-        if (normal.dot(outward) < 0.4 || Math.abs(Math.atan2(p.x, p.z)) < 0.45) return
-        seen++
-        if (!covered(p.applyMatrix4(moves[bone]), normal.transformDirection(moves[bone]))) bare++
-      })
     }
-    expect(seen).toBeGreaterThan(100)
-    expect(bare / seen).toBeLessThan(0.05)
   })
 })
+
+/** Corner numbers of the triangles whose first corner is of a kind. */
+function triangles({ idx }: MeshBuilder, wanted: (vertex: number) => boolean): number[][] {
+  return Array.from({ length: idx.length / 3 }, (_, i) => [...idx.slice(3 * i, 3 * i + 3)]).filter(([v]) =>
+    wanted(v),
+  )
+}
+
+function posed(mesh: MeshBuilder, moves: Matrix4[]): Vector3[] {
+  return points(mesh).map((p, v) => {
+    const sum = new Vector3()
+    for (let k = 4 * v; k < 4 * v + 4; k++) {
+      sum.addScaledVector(p.clone().applyMatrix4(moves[mesh.si[k]]), mesh.sw[k])
+    }
+    return sum
+  })
+}
+
+function meets(at: Vector3[], corners: number[][], from: Vector3, towards: Vector3, within: number): boolean {
+  return corners.some(([a, b, c]) => {
+    const distance = rayTriangle(from, towards, at[a], at[b], at[c])
+    return distance > 0 && distance < within
+  })
+}

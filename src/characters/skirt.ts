@@ -1,15 +1,14 @@
 // Cloth that hangs free of the body and swings with the legs: skirts, and the tails of coats.
 import { Vector3 } from 'three'
-import { clamp, smoothstep, TAU } from '../shared/maths'
+import { lerp, saturate, smoothstep, TAU } from '../shared/maths'
 import { rngOf } from '../shared/random'
 import { PART_COLORS } from './atlas'
 import { shadeColor } from './colours'
-import { rayTriangle } from './hat-kit'
+import { rectPoint } from './hat-kit'
 import { emitGrid, emitStrip } from './mesh-builder'
 import { BONE_INDEX } from './rig'
 import type {
   AtlasRegion,
-  BodyParts,
   BodySegment,
   BuildContext,
   GarmentMaterials,
@@ -20,9 +19,9 @@ import type {
   SkinWeights,
   SkirtExtra,
 } from './types'
-import { trunkWeights } from './waist'
+import { castHull, convexHull2D, trunkWeights } from './waist'
 
-const { abs, atan2, cos, max, min, round, sin, PI } = Math
+const { abs, cos, max, min, round, sin, PI } = Math
 
 /** Room between body and cloth: at the waistband, and how much more at the hem. Metres. */
 export const SKIRT_FIT = new Map<string, readonly [base: number, growth: number]>([
@@ -33,12 +32,17 @@ export const SKIRT_FIT = new Map<string, readonly [base: number, growth: number]
 /** Half the gap in front of an open coat, radians. */
 const OPENING = 0.22
 const CLOTH = 0.007
+/** Under the cloth, wherever it is pressed to the body. */
+const AIR = 0.01
 /** From the middle of a hanging hand to its palm, and a little air. */
 const PALM = 0.03
 /** Between a skirt and the coat over it. */
 const OVER_SKIRT = 0.008
-/** Rows of a coat between the waist's seam and the waistband: how far up they lie. */
-const YOKE = [0.92, 0.5]
+/** Share of its flare that the cloth keeps in front: it rides on the thigh there, and would lift like a shelf. */
+const FRONT_FLARE = 0.35
+/** Cloth bends only along its rows: these lie at the joints, in metres above them, the chief ones first. */
+const AT_HIP = [-0.01, 0.07, 0.03, -0.06]
+const AT_KNEE = [-0.075, -0.15, 0.02]
 const FOLDS = 8
 /** Across a fold: translucent, over whatever cloth it is. */
 const FOLD = [
@@ -54,110 +58,51 @@ const FOLD = [
 
 export function buildSkirt(
   builder: MeshBuilder,
-  { detail, parts, rig }: BuildContext,
-  { top, end, fit, mat, open, lining }: SkirtExtra,
+  context: BuildContext,
+  extra: SkirtExtra,
   extras: PaintJob[],
   outer: AtlasRegion,
   inner: AtlasRegion,
 ): void {
-  const { pelvis, torso, thigh_L, thigh_R, shin_L } = parts
-  const { hips, waist, crotch, hip_L, shoulder_L, wrist_L, handEnd_L } = rig.J
-  const within = wrist_L.x - 0.07 * (shoulder_L.y - wrist_L.y) - PALM
-  const waistband = (top <= 1 ? pelvis.axisPoint(1 - top) : torso.axisPoint(top - 1)).y
-  const hem = (end <= 0.5 ? thigh_L.axisPoint(end / 0.5) : shin_L.axisPoint((end - 0.5) / 0.5)).y
-  const last = detail.ringStep > 1 ? 3 : 6
-  const columns = detail.extra
+  const { detail, rig } = context
+  const { mat, open, lining } = extra
+  // Each leg takes its half of the cloth along: a column must lie close to where the halves part.
+  const columns = 2 * detail.extra
   const gap = open ? OPENING : 0
   const azimuths = Array.from({ length: columns + 1 }, (_, i) => gap + ((TAU - 2 * gap) * i) / columns)
   const outward = azimuths.map(a => new Vector3(sin(a), 0, cos(a)))
-  const [base, growth] = SKIRT_FIT.get(fit) ?? SKIRT_FIT.get('normal')!
+  const { heights, reach } = drape(context, extra, azimuths, extra.top < 1 ? hanging(builder) : [])
+  const last = heights.length - 1
+  const len = heights[0] - heights[last]
 
-  const trunkAt = reachOf(meshOf(pelvis, torso))
-  // A skirt's band goes round whatever is worn above it, a coat's tails round the skirt.
-  const bodyAt = reachOf(meshOf(pelvis, thigh_L, thigh_R, ...(top < 1 ? [] : [torso])))
-  const skirt = top < 1 ? hanging(builder) : []
-  const skirtReach = reachOf(skirt)
-  // Half-way between two columns a coat runs closer to what is under it than at either.
-  const halfColumn = PI / detail.extra
-  const skirtAt = (at: Vector3, azimuth: number) => {
-    if (!skirt.length) return 0
-    const around = [-1, -0.5, 0, 0.5, 1].map(share => azimuth + share * halfColumn)
-    return max(...around.map(a => skirtReach(at, new Vector3(sin(a), 0, cos(a))))) / cos(halfColumn)
+  const sheet = (inset: number) =>
+    heights.map((y, r) =>
+      outward.map((s, i) => new Vector3(0, y, rig.J.hips.z).addScaledVector(s, reach[r][i] - inset)),
+    )
+  const [rows, inside] = [sheet(0), sheet(CLOTH)]
+  const swings = heights.map(y => azimuths.map(azimuth => swing(rig, y, azimuth, open)))
+  const weights = (row: number, column: number) => swings[row][column]
+  const grid = { closed: !open, weights, outward: (_: number, column: number) => outward[column] }
+
+  const first = builder.count
+  emitGrid(builder, { ...grid, rows, rect: outer })
+  // The rows lie unevenly; the cloth's pattern must not.
+  for (let v = first; v < builder.count; v++) {
+    const down = (heights[0] - builder.pos[3 * v + 1]) / len
+    builder.uv[2 * v + 1] = rectPoint(outer, 0, down)[1] / builder.S
   }
-  const half = (hem - waistband) / last / 2
-  const rows: Vector3[][] = []
-  let widest = 0
-  let above: number[] = []
-  for (let r = 0; r <= last; r++) {
-    const t = r / last
-    const y = waistband + (hem - waistband) * t
-    const axis = new Vector3(0, y, hips.z)
-    const reach = outward.map((s, i) => {
-      // The band itself lies close; every other row also clears what bulges above and below it.
-      const near = (r === 0 ? [y] : [y, y + half, y - half]).map(at => new Vector3(0, at, hips.z))
-      let d = max(...near.map(at => bodyAt(at, s)))
-      if (d > 0) d += 0.004
-      else if (y >= crotch.y - 0.02) {
-        const p = max(pelvis.profile.rings[0].t, (waist.y - y) / (waist.y - crotch.y))
-        d = pelvis.point(p, azimuths[i]).sub(axis).dot(s)
-      }
-      if (y < hip_L.y) d = max(d, legReach(parts, axis, s))
-      const overSkirt = OVER_SKIRT + max(...near.map(at => skirtAt(at, azimuths[i])))
-      const closest = max(d + 0.006, overSkirt)
-      d = max(d + 0.006 + base + growth * t, overSkirt)
-      // Below the crotch cloth falls straight, or wider.
-      if (r > 0 && y < crotch.y + 0.03) d = max(d, above[i] * (t > 0.3 ? 1 : 0.97))
-      // Arms hang turned in a little: beside the hands cloth stays inside them.
-      const beside = smoothstep(0.6, 0.8, abs(s.x)) * smoothstep(handEnd_L.y - 0.1, handEnd_L.y, y)
-      return d + min(0, max(closest, within / abs(s.x)) - d) * beside
-    })
-    rows.push(outward.map((s, i) => axis.clone().addScaledVector(s, reach[i])))
-    widest = max(widest, ...reach)
-    above = reach
-  }
-  const inside = rows.map(row => row.map((p, i) => p.clone().addScaledVector(outward[i], -CLOTH)))
-
-  // The cloth goes on up to a seam on the body: a skirt's right at its band, a coat's under the hem of the trunk,
-  // from where it follows the hips.
-  const hemline = torso.axisPoint(torso.profile.t0).y
-  const tailsTop = skirt.length ? waist.y + 0.008 : max(waistband, hemline) + 0.004
-  const seamAt = new Vector3(0, top < 1 ? tailsTop : waistband + 0.002, hips.z)
-  const seam = outward.map((s, i) => {
-    const d = trunkAt(seamAt, s) - 0.003
-    return d > 0 ? seamAt.clone().addScaledVector(s, d) : rows[0][i]
-  })
-  const yoke = (top < 1 ? YOKE : []).map(share => {
-    const drop = hemline - 0.004 - waistband
-    const axis = new Vector3(0, waistband + share * drop, hips.z)
-    const heights = [-0.15, 0, 0.15].map(d => new Vector3(0, axis.y + d * drop, hips.z))
-    return outward.map((s, i) => {
-      const d = max(
-        ...heights.map(at => bodyAt(at, s)),
-        ...[-halfColumn, halfColumn].map(
-          a => bodyAt(axis, new Vector3(sin(azimuths[i] + a), 0, cos(azimuths[i] + a))) / cos(halfColumn),
-        ),
-      )
-      if (d <= 0) return rows[0][i]
-      // Right under the hem it may hardly stand out from it.
-      const edge = trunkAt(seamAt, s) + 0.001 + 0.05 * (1 - share)
-      const near = min(edge, d + 0.003 + (1 - share) * base)
-      return axis.clone().addScaledVector(s, max(near, OVER_SKIRT + skirtAt(axis, azimuths[i])))
-    })
-  })
-
-  const outside = [seam, ...yoke, ...rows]
-  const swings = (of: Vector3[][]) => (row: number, column: number) =>
-    swing(rig, of[row][column].y, azimuths[column], open)
-  const weights = swings(rows)
-  const facing = (_: number, column: number) => outward[column]
+  // Nobody sees the lining above the hips.
+  const lined = min(
+    last - 1,
+    heights.findIndex(y => y < rig.J.hip_L.y),
+  )
   emitGrid(builder, {
-    rows: outside,
-    closed: !open,
-    rect: outer,
-    weights: swings(outside),
-    outward: facing,
+    ...grid,
+    rows: inside.slice(lined),
+    weights: (row, column) => weights(lined + row, column),
+    rect: inner,
+    flip: true,
   })
-  emitGrid(builder, { rows: inside, closed: !open, rect: inner, weights, outward: facing, flip: true })
   const down = new Vector3(0, -1, 0)
   emitStrip(builder, rows[last], inside[last], outer, column => weights(last, column), down)
   if (open) {
@@ -170,9 +115,91 @@ export function buildSkirt(
       emitStrip(builder, edge(rows), edge(inside), outer, row => weights(row, column), towards)
     }
   }
-  extras.push({ kind: 'fabric', rect: outer, mat, circ: TAU * widest, len: seamAt.y - hem })
+  extras.push({ kind: 'fabric', rect: outer, mat, circ: TAU * max(...reach.flat()), len })
   extras.push(...folds(outer))
   extras.push({ kind: 'solid', rect: inner, mat: lining })
+}
+
+/**
+ * How the cloth hangs at rest: the heights of its rows from the seam down to the hem, and for each row and azimuth
+ * its distance from the vertical through the hips. `skirt`: what a coat has to go round.
+ */
+function drape(
+  { detail, parts, rig }: BuildContext,
+  { top, end, fit }: SkirtExtra,
+  azimuths: number[],
+  skirt: Corners[],
+): { heights: number[]; reach: number[][] } {
+  const { pelvis, torso, thigh_L, thigh_R, shin_L, shin_R } = parts
+  const { hips, waist, crotch, hip_L, knee_L, shoulder_L, wrist_L, handEnd_L } = rig.J
+  const [base, growth] = SKIRT_FIT.get(fit) ?? SKIRT_FIT.get('normal')!
+  const waistband = (top <= 1 ? pelvis.axisPoint(1 - top) : torso.axisPoint(top - 1)).y
+  const hem = (end <= 0.5 ? thigh_L.axisPoint(end / 0.5) : shin_L.axisPoint((end - 0.5) / 0.5)).y
+  // The cloth goes on up to a seam on the body: a skirt's right at its band, a coat's over that and the trunk's hem.
+  const seam = max(waistband, waist.y) + (top < 1 ? 0.028 : 0.012)
+
+  // A row makes way for an earlier one that is too close.
+  const [steps, crowded] = detail.ringStep > 1 ? [3, 0.07] : [6, 0.02]
+  const heights = [seam, seam - 0.014, hem]
+  for (const y of [
+    ...AT_HIP.map(above => hip_L.y + above),
+    ...AT_KNEE.map(above => knee_L.y + above),
+    ...Array.from({ length: steps }, (_, r) => lerp(waistband, hem, r / steps)),
+  ]) {
+    if (y < seam && y > hem && heights.every(other => abs(other - y) > crowded)) heights.push(y)
+  }
+  heights.sort((a, b) => b - a)
+
+  const body = meshOf(pelvis, torso, thigh_L, thigh_R, shin_L, shin_R)
+  const around = (mesh: Corners[], low: number, high: number) => girth(mesh, low, high, hips.z, azimuths)
+  const closest: number[][] = []
+  const reach: number[][] = []
+  for (const [r, y] of heights.entries()) {
+    // A row clears what bulges between it and its neighbours, too.
+    const [low, high] = r < 2 ? [y, y] : [(y + (heights[r + 1] ?? y)) / 2, (y + heights[r - 1]) / 2]
+    const under = around(body, low, high)
+    const skirted = around(skirt, low, high)
+    const air = r === 0 ? -0.003 : r === 1 ? 0.003 : AIR
+    closest.push(under.map((d, i) => max(d + air, r > 0 ? skirted[i] + OVER_SKIRT : 0)))
+    const eased = r < 2 ? 0 : smoothstep(seam, seam - 0.12, y)
+    const t = saturate((waistband - y) / (waistband - hem))
+    reach.push(
+      azimuths.map((azimuth, i) => {
+        const flare = lerp(1, FRONT_FLARE, smoothstep(0, 0.8, cos(azimuth)))
+        const d = max(closest[r][i], under[i] + air + eased * base + growth * t * flare)
+        // Below the crotch cloth falls straight, or wider.
+        return r > 0 && y < crotch.y + 0.03 ? max(d, reach[r - 1][i] * (t > 0.3 ? 1 : 0.97)) : d
+      }),
+    )
+  }
+
+  // Arms hang turned in a little: beside the hands cloth stays inside them.
+  const within = wrist_L.x - 0.07 * (shoulder_L.y - wrist_L.y) - PALM
+  for (const [i, azimuth] of azimuths.entries()) {
+    const column = taut(
+      heights,
+      reach.map(row => row[i]),
+    )
+    const aside = abs(sin(azimuth))
+    for (const [r, y] of heights.entries()) {
+      const beside = smoothstep(0.6, 0.8, aside) * smoothstep(handEnd_L.y - 0.1, handEnd_L.y, y)
+      reach[r][i] = column[r] + min(0, max(closest[r][i], within / aside) - column[r]) * beside
+    }
+  }
+  return { heights, reach }
+}
+
+/** Its own weight draws cloth straight over every hollow, from one thing that it lies on to the next. */
+function taut(heights: number[], reach: number[]): number[] {
+  return reach.map((d, r) => {
+    for (let above = 1; above < r; above++) {
+      for (let below = r + 1; below < reach.length; below++) {
+        const share = (heights[above] - heights[r]) / (heights[above] - heights[below])
+        d = max(d, lerp(reach[above], reach[below], share))
+      }
+    }
+    return d
+  })
 }
 
 /** Shade in the cloth's folds, and light on the ridge beside each; both run out upward. */
@@ -201,20 +228,20 @@ function folds({ x, y, w, h }: Rect): PaintJob[] {
 }
 
 /**
- * On the hips a coat or jacket goes all the way round: between the edges of an open one the clothes under it are
- * painted back.
+ * On the hips a coat goes all the way round: between the edges of an open one the clothes under it are painted
+ * back. A jacket stays fastened at its hem.
  */
 export function openFront({ paintInfo }: BodySegment, mats: GarmentMaterials): PaintJob[] {
   const { region, bands } = paintInfo!
-  // Hardly wider than between the tails: what is painted ends under their edges.
-  const half = round(((OPENING + 0.03) / TAU) * region.w)
+  // As wide as the opening over the belly: what is painted ends under the tails, also when a leg draws one aside.
+  const half = round(((OPENING + 0.13) / TAU) * region.w)
   const middle = round(region.x + region.w / 2)
   const edges: PaintJob[] = []
   const front: Extract<PaintJob, { kind: 'fabric' }>[] = []
-  for (const { type, stack, y0, y1, circ, phys } of bands) {
+  for (const { stack, y0, y1, circ, phys } of bands) {
     const [outermost, under] = stack
     const cloth = mats[outermost]
-    if (!cloth?.open || type === 'cap' || y1 <= y0) continue
+    if (!cloth?.open || cloth.garment !== 'coat' || y1 <= y0) continue
     const rect = { x: middle - half, y: region.y + y0, w: 2 * half, h: y1 - y0 }
     for (const x of [rect.x - 1, rect.x + rect.w]) {
       edges.push({ kind: 'solid', rect: { ...rect, x, w: 1 }, color: shadeColor(cloth.color, -0.35) })
@@ -231,14 +258,18 @@ export function openFront({ paintInfo }: BodySegment, mats: GarmentMaterials): P
 }
 
 /**
- * The waistband goes with the trunk. Below them each side goes along with its leg, and under the knee the back
- * follows the calf while the front hangs between thigh and shin.
+ * The waistband goes with the trunk. Below it each side goes along with its leg: in front and beside from the hip
+ * joint on, behind only well under the seat, so that it covers a squat. Lower down it goes with the shin: in front only well past the knee, which
+ * would come through cloth that is shared between two bones.
  */
 function swing({ J }: Rig, y: number, azimuth: number, open: boolean): SkinWeights {
   const ahead = cos(azimuth)
-  const legs = smoothstep(J.hip_L.y + 0.04, J.hip_L.y - 0.14, y)
-  const left = open && ahead > 0 ? Number(azimuth < PI) : smoothstep(-0.5, 0.5, sin(azimuth))
-  const calf = (1 - 0.5 * max(0, ahead)) * smoothstep(J.knee_L.y + 0.06, J.knee_L.y - 0.12, y)
+  const seat = smoothstep(0, -0.45, ahead)
+  const thigh = J.hip_L.y - J.knee_L.y
+  const legs = smoothstep(lerp(0.07, -0.28 * thigh, seat), lerp(-0.01, -0.75 * thigh, seat), y - J.hip_L.y)
+  const left = open && ahead > 0 ? Number(azimuth < PI) : smoothstep(-0.2, 0.2, sin(azimuth))
+  const knee = J.knee_L.y - 0.09 * smoothstep(-0.5, 0.3, ahead)
+  const calf = (1 - 0.15 * smoothstep(0.3, 0.9, ahead)) * smoothstep(-0.01, -0.105, y - knee)
   const trunk = trunkWeights('hips', J.waist.y, y).map(([bone, w]): [number, number] => [
     bone,
     w * (1 - legs),
@@ -276,31 +307,19 @@ function hanging({ pos, col, idx }: MeshBuilder): Corners[] {
   return found
 }
 
-/** How far out along a level ray these triangles reach; 0 where it meets none of them. */
-function reachOf(mesh: Corners[]): (from: Vector3, towards: Vector3) => number {
-  const triangles = mesh.map(corners => {
-    const heights = corners.map(p => p.y)
-    return { corners, low: min(...heights), high: max(...heights) }
-  })
-  return (from, towards) => {
-    let reach = 0
-    for (const { corners, low, high } of triangles) {
-      if (from.y >= low && from.y <= high) reach = max(reach, rayTriangle(from, towards, ...corners))
+/** How far from the vertical through `z` a tape runs that is drawn round these triangles between two heights. */
+function girth(mesh: Corners[], low: number, high: number, z: number, azimuths: number[]): number[] {
+  const points: number[][] = []
+  for (const corners of mesh) {
+    for (let k = 0; k < 3; k++) {
+      const [a, b] = [corners[k], corners[(k + 1) % 3]]
+      if (a.y >= b.y || b.y < low || a.y > high) continue
+      for (const y of [max(a.y, low), min(b.y, high)]) {
+        const share = (y - a.y) / (b.y - a.y)
+        points.push([lerp(a.z, b.z, share) - z, lerp(a.x, b.x, share), 0])
+      }
     }
-    return reach
   }
-}
-
-function legReach(parts: BodyParts, axis: Vector3, s: Vector3): number {
-  const need = (thigh: BodySegment, shin: BodySegment) => {
-    const part = axis.y >= thigh.B.y ? thigh : shin
-    const t = clamp((part.A.y - axis.y) / (part.A.y - part.B.y), -0.1, 1.1)
-    return (
-      part
-        .point(t, atan2(s.dot(part.o), s.dot(part.f)))
-        .sub(axis)
-        .dot(s) + 0.006
-    )
-  }
-  return max(need(parts.thigh_L, parts.shin_L), need(parts.thigh_R, parts.shin_R))
+  const hull = convexHull2D(points)
+  return azimuths.map(azimuth => castHull(hull, azimuth).r)
 }

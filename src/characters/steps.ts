@@ -8,8 +8,6 @@ import { hairCollision } from './hair-collision'
 import { buildHat } from './hats'
 import { buildHazmatHelmet } from './helmet'
 import { buildMask, wearsMask } from './mask'
-import { paintMaskTexture } from './mask-paint'
-import type { MaskPainter } from './paint'
 import { buildSkirt } from './skirt'
 import type {
   AtlasRegion,
@@ -56,7 +54,6 @@ export interface Steps {
   hairCollision: (builder: MeshBuilder, first: number, context: BuildContext) => HairCollision | null
 
   wearsMask: (spec: CharacterSpec) => boolean
-  paintMaskTexture: MaskPainter
 }
 
 export const STEPS: Steps = {
@@ -71,6 +68,5 @@ export const STEPS: Steps = {
   buildHazmatHelmet,
   buildMask,
   wearsMask,
-  paintMaskTexture,
   hairCollision,
 }

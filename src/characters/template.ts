@@ -69,7 +69,8 @@ export function profileAt(profile: PartProfile, t: number): ProfileRing {
   const below = rings[i - 1]
   const above = rings[i]
   const w = (t - below.t) / (above.t - below.t)
-  const r = new Float64Array(16)
+  // A typed array of this size would be allocated outside the heap, thousands of times a build.
+  const r = new Array<number>(16)
   for (let k = 0; k < 16; k++) r[k] = lerp(below.r[k], above.r[k], w)
   return { t, c: [lerp(below.c[0], above.c[0], w), lerp(below.c[1], above.c[1], w)], r }
 }

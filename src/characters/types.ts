@@ -399,15 +399,16 @@ export type SkinWeights = ReadonlyArray<readonly [bone: number, weight: number]>
 export interface MeshBuilder {
   /** Atlas size in pixels. */
   readonly S: number
-  readonly pos: number[]
-  readonly nor: number[]
-  readonly uv: number[]
+  /** The lists show what is there when they are asked for: ask again after adding. */
+  readonly pos: Float64Array
+  readonly nor: Float32Array
+  readonly uv: Float64Array
   /** Four bone indices and four weights a vertex. */
-  readonly si: number[]
-  readonly sw: number[]
+  readonly si: Uint16Array
+  readonly sw: Float64Array
   /** Tag colours: which kind of thing a vertex belongs to. */
-  readonly col: number[]
-  readonly idx: number[]
+  readonly col: Float64Array
+  readonly idx: Uint32Array
   readonly count: number
   /** `uv` in atlas pixels. Returns the vertex's index. */
   vertex(position: Vector3, normal: Vector3, uv: ArrayLike<number>, weights: SkinWeights, color?: Rgb): number
@@ -589,7 +590,7 @@ export interface BodySegment extends SegmentDefinition, PersistedPart {
   backD(t: number, theta: number): number
   point(t: number, theta: number, options?: { clothed?: boolean; extra?: number }): Vector3
   dir(theta: number): Vector3
-  project(p: Vector3): { t: number; th: number; r: number }
+  project(p: Vector3, out?: { t: number; th: number; r: number }): { t: number; th: number; r: number }
   /** Row of the part's region; only after `emit`. */
   tToY(t: number): number
   /** Lays out the paint bands. */

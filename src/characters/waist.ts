@@ -84,8 +84,9 @@ export function waistFit(pelvis: BodySegment, torso: BodySegment): WaistFit {
     }
     p.addScaledVector(f, forward * change).addScaledVector(o, outward * change)
 
-    // The top is tucked up into the torso, at the back most of all.
-    const tuck = t < 0.1 ? S(0.3, -0.2, cos(phi)) : 0
+    // The top is tucked up into the torso, at the back most of all. Its very rim is in front too: the two parts lean
+    // apart, and a belly would part them.
+    const tuck = t < -0.1 ? 1 : t < 0.1 ? S(0.3, -0.2, cos(phi)) : 0
     if (tuck === 0) return
     r.subVectors(p, W)
     const low = r.dot(axis) - (outline.depth - 0.012)
@@ -102,7 +103,7 @@ export function waistFit(pelvis: BodySegment, torso: BodySegment): WaistFit {
 }
 
 /** Where a ray from the middle leaves the hull, and the third coordinate there. */
-function castHull(hull: number[][], phi: number): { r: number; depth: number } {
+export function castHull(hull: number[][], phi: number): { r: number; depth: number } {
   const [dx, dy] = [cos(phi), sin(phi)]
   const out = { r: 0, depth: 0 }
   hull.forEach((a, i) => {

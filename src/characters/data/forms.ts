@@ -1,4 +1,5 @@
-// Forms of the measured data that only the painters read.
+// Forms of the measured data that only the builder reads.
+import type { SegmentName } from '../types'
 
 /** A picture of a hand, stored without its empty margin. */
 export interface HandImage {
@@ -42,4 +43,15 @@ export interface MaskSculpt {
   tex: string
   /** 64 colours as RGB triples. */
   pal: ArrayLike<number>
+}
+
+/** Corners that two part meshes have in common, as indices of their vertices. */
+export interface PartSeam {
+  /** The one nearer the waist, and the one that hangs from it. */
+  upper: SegmentName
+  lower: SegmentName
+  /** For each corner its vertices in either mesh: first that of the skin, then those of lids. */
+  stitches: [upper: number[], lower: number[]][]
+  /** Per vertex of either mesh, how far it goes with the other part's bone. None where a ball fills the joint. */
+  soft?: [upper: number[], lower: number[]]
 }
