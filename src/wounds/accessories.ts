@@ -14,6 +14,7 @@ import {
 import { characterMaterial } from '../characters/assemble'
 import { atlasLayout } from '../characters/atlas'
 import type { AtlasKey, Character } from '../characters/types'
+import { turnBy } from './joints'
 import { groundHeight } from './pools'
 import { bakeSkinnedGeometry } from './posed'
 import type * as T from './types'
@@ -77,7 +78,6 @@ const _at = new Vector3()
 const _u = new Vector3()
 const _impulse = new Vector3()
 const _cross = new Vector3()
-const _spin = new Quaternion()
 const UP = new Vector3(0, 1, 0)
 
 export class LooseAccessory implements T.LooseAccessory {
@@ -99,7 +99,8 @@ export class LooseAccessory implements T.LooseAccessory {
   private readonly c0: Vector3
   private acc = 0
   private rest: { x: Vector3; q: Quaternion; t: number; touch: boolean } | null = null
-  private ground = 0
+  /** Height of the ground under it. */
+  private sol = 0
 
   /** Made of a body's triangles, posed by a world matrix for each bone. */
   constructor(
@@ -109,16 +110,10 @@ export class LooseAccessory implements T.LooseAccessory {
     map: Texture,
   ) {
     const baked = bakeSkinnedGeometry(geometry, bones)
-    const position = baked.attributes.position!
-    const vertices = Array.from({ length: position.count }, (_, i) =>
-      new Vector3().fromBufferAttribute(position, i),
-    )
-    const centre = vertices.reduce((sum, p) => sum.add(p), new Vector3()).divideScalar(vertices.length || 1)
-    for (const p of vertices) p.sub(centre)
-    baked.translate(-centre.x, -centre.y, -centre.z)
-    const spread = vertices.reduce((sum, p) => sum + p.lengthSq(), 0) / (vertices.length || 1)
+    const points = baked.attributes.position!.array as Float32Array
+    const { centre, spread } = moveToOrigin(points)
     this.I = Math.max(2e-4, 0.6 * spread)
-    this.pts = supportPoints(vertices)
+    this.pts = supportPoints(points)
     this.x = centre
     this.c0 = centre.clone()
 
@@ -144,7 +139,7 @@ export class LooseAccessory implements T.LooseAccessory {
   update(step: number): void {
     for (const blood of this.bleeds) blood.update(step)
     if (this.asleep) return
-    this.ground = groundHeight(this.x.x, this.x.z, this.x.y)
+    this.sol = groundHeight(this.x.x, this.x.z, this.x.y)
     this.acc += Math.min(step, STEP_MAX)
     for (; this.acc >= STEP && !this.asleep; this.acc -= STEP) this.step(STEP)
     this.root.position.copy(this.x)
@@ -155,9 +150,9 @@ export class LooseAccessory implements T.LooseAccessory {
     const { x, q, v, w, pts } = this
     v.y -= GRAVITY * h
     x.addScaledVector(v, h)
-    turn(q, w, h)
+    turnBy(q, w, h)
 
-    const clearance = x.y - this.ground
+    const clearance = x.y - this.sol
     let lowest = Infinity
     for (const p of pts) lowest = Math.min(lowest, clearance + _at.copy(p).applyQuaternion(q).y)
     const touching = lowest < 0
@@ -248,24 +243,41 @@ export class LooseAccessory implements T.LooseAccessory {
   }
 }
 
-/** Moves a turn on by a spin in radians a second. */
-function turn(q: Quaternion, { x, y, z }: Vector3, h: number): void {
-  _spin.set(x * h, y * h, z * h, 0).multiply(q)
-  q.set(q.x + _spin.x / 2, q.y + _spin.y / 2, q.z + _spin.z / 2, q.w + _spin.w / 2).normalize()
+/** Moves points so that their mean is the origin; tells where it was, and their mean squared distance from it. */
+function moveToOrigin(points: Float32Array): { centre: Vector3; spread: number } {
+  const count = points.length / 3 || 1
+  const centre = new Vector3()
+  for (let i = 0; i < points.length; i += 3) centre.add(_at.fromArray(points, i))
+  centre.divideScalar(count)
+  let spread = 0
+  for (let i = 0; i < points.length; i += 3) {
+    _at.fromArray(points, i).sub(centre).toArray(points, i)
+    spread += _at.lengthSq()
+  }
+  return { centre, spread: spread / count }
 }
 
 /** The vertices that stand out furthest, each way. */
-function supportPoints(vertices: Vector3[]): Vector3[] {
-  const found = new Set<Vector3>()
-  for (let i = 0; i < DIRECTIONS; i++) {
-    const y = 1 - (2 * (i + 0.5)) / DIRECTIONS
+function supportPoints(points: Float32Array): Vector3[] {
+  const found = new Set<number>()
+  for (let n = 0; n < DIRECTIONS && points.length; n++) {
+    const y = 1 - (2 * (n + 0.5)) / DIRECTIONS
     const ring = Math.sqrt(1 - y * y)
-    _at.set(Math.cos(i * GOLDEN_ANGLE) * ring, y, Math.sin(i * GOLDEN_ANGLE) * ring)
-    let best: Vector3 | null = null
-    for (const p of vertices) if (!best || p.dot(_at) > best.dot(_at)) best = p
-    if (best) found.add(best)
+    found.add(farthest(points, Math.cos(n * GOLDEN_ANGLE) * ring, y, Math.sin(n * GOLDEN_ANGLE) * ring))
   }
-  return [...found]
+  return [...found].map(i => new Vector3().fromArray(points, i))
+}
+
+function farthest(points: Float32Array, x: number, y: number, z: number): number {
+  let best = 0
+  let most = -Infinity
+  for (let i = 0; i < points.length; i += 3) {
+    const along = points[i]! * x + points[i + 1]! * y + points[i + 2]! * z
+    if (along <= most) continue
+    most = along
+    best = i
+  }
+  return best
 }
 
 // --------------------------------------------------------------------------------------------- launch

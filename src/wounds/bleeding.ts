@@ -13,7 +13,7 @@ import { clamp, lerp, TAU } from '../shared/maths'
 import { bloodMaterial } from './blood-material'
 import { type DecalBox, MIN_FACING, projectDecal } from './decals'
 import { MARK_DEPTH, pixelTexture, ringRadius } from './impact'
-import { CHANNEL_RADIUS, perpendicularUnit } from './measures'
+import { CHANNEL_RADIUS, EXIT_FACTOR, perpendicularUnit } from './measures'
 import type * as T from './types'
 
 export const BLOOD_COLORS = { blood: '#a3130c', dark: '#6e0906', bright: '#c8231a' } as const
@@ -24,6 +24,8 @@ const WOUND_CANVAS = [64, 256] as const
 /** Seconds until the pool has its size, and until the splash has landed. */
 const POOL_TIME = 0.6
 const SPLASH_TIME = 0.15
+/** Rows of a drip from one bright one to the next. */
+const GLINT_EVERY = 7
 
 /** On the surface, in metres from the hole: across and down. */
 interface Spot {
@@ -94,14 +96,10 @@ export class WoundDecal implements T.WoundDecal {
     /** What a weapon is above the smallest. */
     const more = calibre - 1
     this.holeR = CHANNEL_RADIUS * calibre * scale
-    const ring = 0.94 * ringRadius(calibre) * 0.8 * (more ? scale : 1)
+    const { ring, reach, across, above, below, width, height } = extentOf(calibre, scale)
     this.ring = ring
-    const reach = 2.9 * ring + 0.02 * more
     const { n, down, tilt, steep } = hang(normal, calibre)
 
-    const across = more ? reach + 0.008 : WOUND_BOX.across
-    const above = more ? reach + 0.008 : WOUND_BOX.above
-    const below = more ? ring + 0.22 * (1 + 0.6 * more) + 0.012 : WOUND_BOX.below
     const depth = MARK_DEPTH * (1 + 1.5 * more)
     // Over a belly or a shoulder the box must follow the slope.
     const slope = more && !steep && tilt >= 0.15 && n.y > 0 ? n.y / tilt : 0
@@ -112,12 +110,7 @@ export class WoundDecal implements T.WoundDecal {
       [-depth + Math.min(0, lower, upper), depth + Math.max(0, lower, upper)],
     ]
 
-    const detail = 1 / (1 + 0.15 * more)
-    const pixels = (size: number, share: number) => Math.ceil((size * detail * share) / 4) * 4
-    const { canvas, ctx, tex, mat } = takeSheet(
-      pixels(WOUND_CANVAS[0], across / WOUND_BOX.across),
-      pixels(WOUND_CANVAS[1], (above + below) / (WOUND_BOX.above + WOUND_BOX.below)),
-    )
+    const { canvas, ctx, tex, mat } = takeSheet(width, height)
     this.cv = canvas
     this.g = ctx
     this.tex = tex
@@ -211,16 +204,25 @@ export class WoundDecal implements T.WoundDecal {
   }
 
   private drawDrip(drip: Drip, age: number): void {
-    const { g, ky, conv, pinch } = this
+    const { g, kx, ky, cx, cy, conv, pinch } = this
     const length = drip.length * (1 - Math.exp(-age / drip.tau))
     const rows = Math.max(1, Math.ceil(length * ky))
-    for (let i = 0; i <= rows; i++) {
-      const run = (length * i) / rows
+    // One outline through every few rows: a rectangle for each would cost seven times the calls.
+    const stations: [left: number, y: number, width: number][] = []
+    for (let i = 0; i < rows + GLINT_EVERY; i += GLINT_EVERY) {
+      const share = Math.min(1, i / rows)
+      const run = length * share
       const x = this.dripX(drip, drip.y + run, Math.min(1, run / conv) * pinch)
-      const width = drip.width * (1 - (0.35 * i) / rows)
-      g.fillStyle = i % 7 ? BLOOD_COLORS.blood : BLOOD_COLORS.bright
-      this.rectangle(x - width / 2, drip.y + run, width, 2 / ky)
+      const width = drip.width * (1 - 0.35 * share)
+      stations.push([cx + (x - width / 2) * kx, cy + (drip.y + run) * ky, Math.max(1, width * kx)])
     }
+    g.fillStyle = BLOOD_COLORS.blood
+    g.beginPath()
+    for (const [left, y] of stations) g.lineTo(left, y)
+    for (const [left, y, width] of stations.toReversed()) g.lineTo(left + width, y)
+    g.fill()
+    g.fillStyle = BLOOD_COLORS.bright
+    for (const [left, y, width] of stations) g.fillRect(left, y, width, 1)
     g.fillStyle = BLOOD_COLORS.dark
     const tip = drip.y + length
     this.ellipse(this.dripX(drip, tip, pinch), tip + 1 / ky, 0.9 * drip.width, 1.2 * drip.width, 1.2)
@@ -255,6 +257,21 @@ export class WoundDecal implements T.WoundDecal {
     tex.dispose()
     mat.dispose()
   }
+}
+
+/** Round the hole, in metres: the ring, how far the splash flies, the decal's box; and its canvas in pixels. */
+function extentOf(calibre: number, scale: number) {
+  const more = calibre - 1
+  const ring = 0.94 * ringRadius(calibre) * 0.8 * (more ? scale : 1)
+  const reach = 2.9 * ring + 0.02 * more
+  const across = more ? reach + 0.008 : WOUND_BOX.across
+  const above = more ? reach + 0.008 : WOUND_BOX.above
+  const below = more ? ring + 0.22 * (1 + 0.6 * more) + 0.012 : WOUND_BOX.below
+  const detail = 1 / (1 + 0.15 * more)
+  const pixels = (size: number, share: number) => Math.ceil((size * detail * share) / 4) * 4
+  const width = pixels(WOUND_CANVAS[0], across / WOUND_BOX.across)
+  const height = pixels(WOUND_CANVAS[1], (above + below) / (WOUND_BOX.above + WOUND_BOX.below))
+  return { ring, reach, across, above, below, width, height }
 }
 
 /** What a decal is painted on. */
@@ -295,16 +312,29 @@ function newSheet(w: number, h: number): Sheet {
   return { canvas, ctx, tex, mat }
 }
 
-/** Has sheets ready for the next few small wounds. */
-export function stockSheets(count = 6): void {
-  const [w, h] = WOUND_CANVAS
-  const list = stockOf(w, h)
-  while (list.length < count) {
-    const sheet = newSheet(w, h)
+/** Sheets that are kept ready: for a pistol's wounds, a blast's, a rifle's, and round a stump. */
+const READY = [
+  { calibre: 1, scale: 1, count: 6 },
+  { calibre: 2, scale: 1, count: 9 },
+  { calibre: 2, scale: EXIT_FACTOR, count: 9 },
+  { calibre: 4, scale: 1, count: 1 },
+  { calibre: 4, scale: EXIT_FACTOR, count: 1 },
+  { calibre: 3, scale: 0.3, count: 3 },
+]
+
+/** Makes one of the sheets that are missing; false when none was. */
+export function stockSheets(): boolean {
+  for (const { calibre, scale, count } of READY) {
+    const { width, height } = extentOf(calibre, scale)
+    const list = stockOf(width, height)
+    if (list.length >= count) continue
+    const sheet = newSheet(width, height)
     // Touched once, it has its memory.
-    sheet.ctx.clearRect(0, 0, w, h)
+    sheet.ctx.clearRect(0, 0, width, height)
     list.push(sheet)
+    return true
   }
+  return false
 }
 
 interface Hang {

@@ -116,6 +116,11 @@ describe('a channel bleeds by what it passed', () => {
     expect(graze).toMatchObject({ kind: 'chair', label: 'chair', vessel: null })
   })
 
+  it('names the vessel after the limb that it entered', () => {
+    const hole = across('shin.L', thigh_L.center(0.6), { b2: bone('thigh.L') })
+    expect(source(hole)).toMatchObject({ label: 'artères tibiales', vessel: 'shin.L' })
+  })
+
   it('most where a limb is gone', () => {
     expect(stumpBleedSource('shin.R')).toEqual({
       kind: 'moignon',

@@ -1,8 +1,9 @@
 // How long a wounded body lasts: its blood, the wounds that let it out, and what the loss does to heart, legs
 // and skin. The damage model makes one for each character and moves its clock on.
-import { Color, type IUniform, Line3, type Material, Vector3 } from 'three'
+import { Color, type IUniform, Line3, type Material, Vector3, Vector4 } from 'three'
+import { atlasLayout } from '../characters/atlas'
 import { NECK_SPLIT } from '../characters/rig'
-import type { Character, CharacterSpec, SegmentName } from '../characters/types'
+import type { AtlasKey, Character, CharacterSpec, SegmentName } from '../characters/types'
 import { lerp, saturate } from '../shared/maths'
 import { addPatch, patchOf } from '../shared/patch'
 import type * as T from './types'
@@ -253,18 +254,13 @@ export function estimateBloodVolume(spec: Pick<CharacterSpec, 'body'>): number {
 
 // ------------------------------------------------------------------------------------------ wounds
 
-/** mL/s: flesh for a channel of calibre 1, the artery when it is cut through. */
-interface LimbBleeding {
-  flesh: number
-  artery: number
-  tau: number
-  floor: number
-  label: string
-}
 type LimbRegion = 'thigh' | 'shin' | 'foot' | 'upperarm' | 'forearm' | 'hand'
 
-const FLESH = { tau: 50, floor: 0, ext: 1 }
-const LIMB_BLEEDING: Record<LimbRegion | 'neck', LimbBleeding> = {
+/**
+ * mL/s: `flesh` for a channel of calibre 1, the `artery` when it is cut through, `rate` inside the trunk. Most of
+ * what a lung, the belly or the heart loses stays inside; `cap` is the area beyond which it loses no more.
+ */
+export const BLEED_REGIONS = {
   thigh: { flesh: 2, artery: 15, tau: 200, floor: 0.45, label: 'artère fémorale' },
   shin: { flesh: 1.2, artery: 6, tau: 180, floor: 0.1, label: 'artères tibiales' },
   foot: { flesh: 0.8, artery: 1.5, tau: 90, floor: 0, label: 'pied' },
@@ -272,20 +268,17 @@ const LIMB_BLEEDING: Record<LimbRegion | 'neck', LimbBleeding> = {
   forearm: { flesh: 0.8, artery: 3.5, tau: 180, floor: 0, label: 'artères radiale et cubitale' },
   hand: { flesh: 0.6, artery: 1.2, tau: 90, floor: 0, label: 'main' },
   neck: { flesh: 2, artery: 30, tau: 150, floor: 0.4, label: 'carotide' },
+  head: { flesh: 2, tau: 90, label: 'visage' },
+  trunk: { flesh: 1 },
+  thorax: { rate: 7, tau: 240, floor: 0.2, ext: 0.3, cap: 6, label: 'poumon' },
+  belly: { rate: 9, tau: 300, floor: 0.25, ext: 0.3, cap: 6, label: 'ventre' },
+  heart: { rate: 60, tau: 60, floor: 0.3, ext: 0.35, label: 'cœur' },
 }
-const HEAD_BLEEDING = { flesh: 2, tau: 90 }
-const TRUNK_FLESH = 1
-/** Most of what a lung, the belly or the heart loses stays inside. */
-const ORGAN_BLEEDING = {
-  thorax: { rate: 7, tau: 240, floor: 0.2, ext: 0.3 },
-  belly: { rate: 9, tau: 300, floor: 0.25, ext: 0.3 },
-  heart: { rate: 60, tau: 60, floor: 0.3, ext: 0.35 },
-}
+const FLESH = { tau: 50, floor: 0, ext: 1 }
 const FLESH_AREA_MAX = 16
-const ORGAN_AREA_MAX = 6
 
 /** A limb that is gone. */
-const STUMP_BLEEDING: Record<LimbRegion, { rate: number; tau: number; floor: number }> = {
+export const STUMP_BLEEDING: Record<LimbRegion, { rate: number; tau: number; floor: number }> = {
   thigh: { rate: 14, tau: 200, floor: 0.45 },
   shin: { rate: 8, tau: 180, floor: 0.12 },
   foot: { rate: 3, tau: 100, floor: 0 },
@@ -298,7 +291,7 @@ const STUMP_BLEEDING: Record<LimbRegion, { rate: number; tau: number; floor: num
 export function stumpBleedSource(bone: string): T.BleedInput | null {
   const region = bone.split('.')[0]!
   if (!Object.hasOwn(STUMP_BLEEDING, region)) return null
-  const { label } = LIMB_BLEEDING[region as LimbRegion]
+  const { label } = BLEED_REGIONS[region as LimbRegion]
   return { kind: 'moignon', label, parts: [{ ...STUMP_BLEEDING[region as LimbRegion], ext: 1 }] }
 }
 
@@ -325,7 +318,7 @@ export function holeBleedSource(
   const record = { bone: b1, P: A.clone().add(B).multiplyScalar(0.5), area: round(area, 2) }
   const channel: Channel = { axis: new Line3(A, B), length: A.distanceTo(B), r, rOut, area }
   const entry = limbOf(names[0]!)
-  if (entry) return { ...record, ...limbWound(channel, entry.region, boneKeys(names), limbs.geo) }
+  if (entry) return { ...record, ...limbWound(channel, entry, boneKeys(names), limbs.geo) }
   if (/^(head|hair|lock)/.test(names[0]!)) return { ...record, ...headWound(channel, character) }
   return { ...record, ...trunkWound(channel, character) }
 }
@@ -346,12 +339,17 @@ const fleshOf = ({ area }: Channel, rate: number, tau = FLESH.tau): T.BleedPart 
 })
 
 /** A large wound opens an artery a little wider, not more. */
-const arteryOf = ({ area }: Channel, name: keyof typeof LIMB_BLEEDING, share: number): T.BleedPart => {
-  const { artery, tau, floor } = LIMB_BLEEDING[name]
+const arteryOf = ({ area }: Channel, name: LimbRegion | 'neck', share: number): T.BleedPart => {
+  const { artery, tau, floor } = BLEED_REGIONS[name]
   return { rate: artery * share * Math.min(1.3, Math.sqrt(area)), tau, floor, ext: 1, artery: true }
 }
 
-function limbOf(bone: string): { region: LimbRegion; key: string } | null {
+interface Limb {
+  region: LimbRegion
+  key: string
+}
+
+function limbOf(bone: string): Limb | null {
   const [, name, side] = /^(upperarm|forearm|hand|fingers|thigh|shin|foot)\.([LR])$/.exec(bone) ?? []
   if (!name) return null
   const region = (name === 'fingers' ? 'hand' : name) as LimbRegion
@@ -363,11 +361,11 @@ const boneKeys = (names: string[]) => new Set(names.flatMap(name => limbOf(name)
 /** The artery runs along the bone. */
 function limbWound(
   channel: Channel,
-  region: LimbRegion,
+  { region, key: vessel }: Limb,
   keys: Set<string>,
   geometry: T.LimbGeometry,
 ): T.BleedInput {
-  let [share, vessel] = [0, '']
+  let share = 0
   const bone = new Line3()
   for (const key of keys) {
     const core = geometry[key]?.core ?? []
@@ -377,16 +375,15 @@ function limbWound(
       bone.start.fromArray(a.p)
       bone.end.fromArray(b.p)
       const distance = Math.sqrt(channel.axis.distanceSqToLine3(bone, _onChannel, _onOther))
-      const hit = saturate((radiusAt(channel, _onChannel) + 1.5 * radius - distance) / radius)
-      if (hit > share) [share, vessel] = [hit, key]
+      share = Math.max(share, saturate((radiusAt(channel, _onChannel) + 1.5 * radius - distance) / radius))
     }
   }
-  const parts = [fleshOf(channel, LIMB_BLEEDING[region].flesh)]
+  const parts = [fleshOf(channel, BLEED_REGIONS[region].flesh)]
   if (share > 0) parts.push(arteryOf(channel, region, share))
   const cut = share > 0.5
   return {
     kind: cut ? 'artère' : 'chair',
-    label: cut ? LIMB_BLEEDING[region].label : 'chair',
+    label: cut ? BLEED_REGIONS[region].label : 'chair',
     vessel: cut ? vessel : null,
     art: round(share, 2),
     region,
@@ -412,16 +409,16 @@ function headWound(channel: Channel, { parts: { head } }: Character): T.BleedInp
     share = Math.max(share, saturate((reach - r) / (0.25 * skin)))
   }
   if (!share) {
-    const parts = [fleshOf(channel, HEAD_BLEEDING.flesh, HEAD_BLEEDING.tau)]
-    return { kind: 'chair', label: 'visage', region: 'head', parts }
+    const { flesh, tau, label } = BLEED_REGIONS.head
+    return { kind: 'chair', label, region: 'head', parts: [fleshOf(channel, flesh, tau)] }
   }
   return {
     kind: 'artère',
-    label: LIMB_BLEEDING.neck.label,
+    label: BLEED_REGIONS.neck.label,
     vessel: 'neck',
     art: round(share, 2),
     region: 'neck',
-    parts: [fleshOf(channel, LIMB_BLEEDING.neck.flesh), arteryOf(channel, 'neck', share)],
+    parts: [fleshOf(channel, BLEED_REGIONS.neck.flesh), arteryOf(channel, 'neck', share)],
   }
 }
 
@@ -429,18 +426,19 @@ function trunkWound(channel: Channel, character: Character): T.BleedInput {
   const { area } = channel
   const { chest, belly } = cavityLengths(channel, character)
   const heart = heartShare(channel, character)
-  const parts = [fleshOf(channel, TRUNK_FLESH)]
-  const organ = (name: keyof typeof ORGAN_BLEEDING, share: number) => {
-    if (share > 0) parts.push({ ...ORGAN_BLEEDING[name], rate: ORGAN_BLEEDING[name].rate * share })
+  const parts = [fleshOf(channel, BLEED_REGIONS.trunk.flesh)]
+  const organ = ({ rate, tau, floor, ext }: typeof BLEED_REGIONS.heart, share: number) => {
+    if (share > 0) parts.push({ rate: rate * share, tau, floor, ext })
   }
-  organ('thorax', saturate(chest / 0.06) * (1 - heart) * Math.min(area, ORGAN_AREA_MAX))
-  organ('belly', saturate(belly / 0.06) * Math.min(area, ORGAN_AREA_MAX))
-  organ('heart', heart * Math.min(1.5, Math.sqrt(area)))
+  const { thorax: LUNG, belly: GUT, heart: HEART } = BLEED_REGIONS
+  organ(LUNG, saturate(chest / 0.06) * (1 - heart) * Math.min(area, LUNG.cap))
+  organ(GUT, saturate(belly / 0.06) * Math.min(area, GUT.cap))
+  organ(HEART, heart * Math.min(1.5, Math.sqrt(area)))
   const hit = heart > 0.3
-  const label = hit ? 'cœur' : chest >= belly && chest > 0.01 ? 'poumon' : belly > 0.01 ? 'ventre' : 'chair'
+  const worst = hit ? HEART : chest >= belly && chest > 0.01 ? LUNG : belly > 0.01 ? GUT : null
   return {
     kind: hit ? 'cœur' : chest + belly > 0.01 ? 'interne' : 'chair',
-    label,
+    label: worst?.label ?? 'chair',
     pump: heart,
     region: 'trunk',
     cavity: round(chest + belly, 3),
@@ -486,7 +484,8 @@ function heartShare(channel: Channel, { rig, parts: { torso } }: Character): num
 const PALLOR = 'peau-paleur'
 
 /** Lets the skin of a character go pale, and only that; who writes the value decides how much, 0 to 1. */
-export function installPallor({ mesh, spec }: Character): IUniform<number> {
+export function installPallor(character: Character): IUniform<number> {
+  const { mesh, spec } = character
   const material: Material = mesh.userData.baseMaterial ?? mesh.material
   if (!('map' in material && material.map)) return { value: 0 }
   const known = patchOf(material, PALLOR)
@@ -494,18 +493,57 @@ export function installPallor({ mesh, spec }: Character): IUniform<number> {
   const uPallor = { value: 0 }
   addPatch(material, {
     name: PALLOR,
-    uniforms: { uPallor, uSkin: { value: new Color(spec.body.skin) } },
-    fragment: { declare: 'uniform float uPallor;\nuniform vec3 uSkin;', after: { map_fragment: PALE_SKIN } },
+    uniforms: {
+      uPallor,
+      uSkin: { value: new Color(spec.body.skin) },
+      uPorte: { value: wornColours(spec) },
+      uNu: { value: bareRegions(character) },
+    },
+    fragment: { declare: PALE_HEAD, after: { map_fragment: PALE_SKIN } },
   })
   return uPallor
 }
 
-/** Skin is told from clothes and hair by its hue, whatever the painted shading. */
+/** The colours of hair and clothes; black stands for what isn't worn. */
+function wornColours({ hair, outfit }: CharacterSpec): Color[] {
+  const { top, jacket, coat, bottom, shoes, gloves, hat, mask } = outfit
+  const all = [hair, top, jacket, coat, bottom, shoes, gloves, hat, mask]
+  return all.map(thing => {
+    const kind = 'type' in thing ? thing.type : thing.style
+    return new Color(['none', 'bald', 'barefoot'].includes(kind) ? 0 : thing.color)
+  })
+}
+
+/** Where on the atlas no cloth lies, from corner to corner. */
+function bareRegions({ spec, stats }: Character): Vector4[] {
+  const { size, regions } = atlasLayout(stats.texture || 512)
+  const keys: AtlasKey[] =
+    spec.outfit.gloves.type === 'none' ? ['head', 'hand', 'handR'] : ['head', 'head', 'head']
+  return keys.map(key => {
+    const { x, y, w, h } = regions[key]
+    return new Vector4(x, y, x + w, y + h).divideScalar(size)
+  })
+}
+
+const PALE_HEAD = /* glsl */ `
+uniform float uPallor;
+uniform vec3 uSkin;
+uniform vec3 uPorte[9];
+uniform vec4 uNu[3];
+vec3 teinteDe(vec3 c) {
+  return c / max(c.r + c.g + c.b, 0.0001);
+}`
+
+/** Skin is told from clothes and hair by its hue, whatever the painted shading; a tan coat is nearer to its own. */
 const PALE_SKIN = /* glsl */ `
 if (uPallor > 0.0) {
-  vec3 teinte = diffuseColor.rgb / max(dot(diffuseColor.rgb, vec3(1.0)), 0.0001);
-  vec3 teintePeau = uSkin / max(dot(uSkin, vec3(1.0)), 0.0001);
-  float peau = 1.0 - smoothstep(0.03, 0.07, distance(teinte, teintePeau));
+  vec3 teinte = teinteDe(diffuseColor.rgb);
+  float ecart = distance(teinte, teinteDe(uSkin));
+  float peau = 1.0 - smoothstep(0.03, 0.07, ecart);
+  bool nu = false;
+  for (int i = 0; i < 3; i++) nu = nu || vMapUv == clamp(vMapUv, uNu[i].xy, uNu[i].zw);
+  if (!nu)
+    for (int i = 0; i < 9; i++) peau *= smoothstep(-0.005, 0.005, distance(teinte, teinteDe(uPorte[i])) - ecart);
   float clarte = dot(diffuseColor.rgb, vec3(0.2126, 0.7152, 0.0722));
   vec3 cire = clarte * vec3(0.9, 0.95, 1.0) * 1.1 + 0.01;
   diffuseColor.rgb = mix(diffuseColor.rgb, cire, 0.6 * uPallor * peau);

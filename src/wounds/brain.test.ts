@@ -3,13 +3,14 @@ import { afterEach, expect, it } from 'vitest'
 import { BONE_INDEX } from '../characters/rig'
 import { rng } from '../shared/random'
 import { BrainGore } from './brain'
+import { cutPlaneAt } from './cutplane'
 import { makeMannequin } from './mannequin'
 import { CHANNEL_RADIUS, EXIT_FACTOR } from './measures'
 import { brainMaterial } from './organ-material'
 import type { BrainOrgan } from './organ-shapes'
 import { setGroundProvider } from './pools'
 import { holePrism } from './prism'
-import type { Hole, HolePrism } from './types'
+import type { CutPlane, Hole, HolePrism } from './types'
 
 const C = new Vector3(0, 1.68, 0)
 const R = new Vector3(0.06, 0.055, 0.075)
@@ -96,4 +97,15 @@ it('keeps a brain in a head that is carried or stands', () => {
     gore.update(1 / 60, parent)
   }
   expect(gore.ooze).toBeNull()
+})
+
+it('lets nothing run out where the head was, once it is off', () => {
+  const { gore, parent, character } = goreOf()
+  const damage = { prisms: [shot(1)], cuts: [] as CutPlane[] }
+  gore.onDamage(damage, parent)
+  damage.cuts.push(cutPlaneAt(character, 'head', 0))
+  lay(character)
+  for (let i = 0; i < 180; i++) gore.update(1 / 60, parent)
+  expect(gore.blobs).toEqual([])
+  expect(gore.chunks.every(({ sleep }) => sleep)).toBe(true)
 })

@@ -21,13 +21,13 @@ import { clamp, saturate, TAU } from '../shared/maths'
 import type { Generator } from '../shared/random'
 import { liquidDisc, wetSheen } from '../shared/wet'
 import { bloodFilm } from './blood-film'
-import { bloodMaterial } from './blood-material'
+import { poolMaterial } from './blood-material'
 import type { BrainMaterial } from './organ-material'
 import { type BrainOrgan, brainFolds, sphereInto, srgbColor, TriangleSoup } from './organ-shapes'
 import { groundHeight, hasGroundProvider } from './pools'
 import { acrossAxis } from './prism'
 import { skinToWorld } from './skin'
-import type { Hole, HoleDamage, HolePrism } from './types'
+import type { CutPlane, Hole, HoleDamage, HolePrism } from './types'
 
 const STEP = 1 / 120
 const MAX_STEPS = 12
@@ -126,6 +126,8 @@ export class BrainGore {
   private readonly shown: Record<'chunks' | 'drops' | 'blobs', InstancedMesh>
   private readonly pool: Mesh
   private seen = new WeakSet<Hole>()
+  /** Whose amputations tell whether the head is still on its body. */
+  private damage: Partial<Pick<HoleDamage, 'cuts'>> = {}
   private budget = 0
   /** Seconds at rest, and where the brain was last. */
   private still = 0
@@ -179,11 +181,15 @@ export class BrainGore {
     return (inside / 32) * A.distanceTo(B)
   }
 
-  onDamage({ prisms }: Pick<HoleDamage, 'prisms'>, parent: Object3D | null): void {
+  onDamage(
+    damage: Pick<HoleDamage, 'prisms'> & Partial<Pick<HoleDamage, 'cuts'>>,
+    parent: Object3D | null,
+  ): void {
+    this.damage = damage
     this.attach(parent)
     this.budget = EVENT_BUDGET
     let head: Matrix4 | null = null
-    for (const prism of prisms) {
+    for (const prism of damage.prisms) {
       const { hole, bones } = prism
       if (this.seen.has(hole)) continue
       this.seen.add(hole)
@@ -294,6 +300,7 @@ export class BrainGore {
     const step = clamp(dt, 0, 0.1)
     _brain.copy(this.brain.C).applyMatrix4(head)
     this.sol = groundHeight(_brain.x, _brain.z, _brain.y)
+    if (this.damage.cuts?.some(isBeheading)) this.loseHead()
     if (this.opening && !this.ooze) this.watchForRest(step)
     if (this.ooze) this.runOut(this.ooze, step, head)
     if (this.settled()) return
@@ -306,6 +313,16 @@ export class BrainGore {
     } else this.acc = Math.max(0, this.acc - steps * STEP)
     for (let i = 0; i < steps; i++) this.step(STEP, head)
     this.draw()
+  }
+
+  /** The body's bone stays where the head was: nothing more runs out there, and what hung from it falls. */
+  private loseHead(): void {
+    const { ooze, blobs } = this
+    if (!ooze) this.opening = null
+    else {
+      ooze.N = ooze.born
+      for (const blob of blobs) blob.held = false
+    }
   }
 
   private watchForRest(dt: number): void {
@@ -481,6 +498,7 @@ export class BrainGore {
     this.still = this.acc = 0
     this.last = null
     this.seen = new WeakSet()
+    this.damage = {}
     this.drain.value.set(0, 0, 0, 0)
     this.draw()
   }
@@ -491,6 +509,8 @@ export class BrainGore {
     this.group.removeFromParent()
   }
 }
+
+const isBeheading = ({ bone }: CutPlane) => bone === 'head'
 
 /** Moves two points by this much each, away from one another. */
 function part(a: Vector3, b: Vector3, apart: number, by: number): void {
@@ -553,14 +573,7 @@ function makeKit() {
       shininess: 60,
       specular: '#553030',
     }),
-    flaque: bloodMaterial({
-      name: 'flaque',
-      color: '#3c0403',
-      envMapIntensity: 0.12,
-      polygonOffset: true,
-      polygonOffsetFactor: -2,
-      polygonOffsetUnits: -2,
-    }),
+    flaque: poolMaterial('flaque', '#3c0403'),
   }
 }
 

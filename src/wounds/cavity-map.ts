@@ -2,7 +2,8 @@
 // stay outside it. All in bind space; angles run from the front to the body's left.
 import { type BufferGeometry, Vector3 } from 'three'
 import type { Character } from '../characters/types'
-import { clamp, lerp, mod, TAU } from '../shared/maths'
+import { clamp, fract, lerp, mod, TAU } from '../shared/maths'
+import { vertexBone } from './cutplane'
 
 /** The skin of one region: triangles that face outward, as flat lists. */
 interface Skin {
@@ -14,6 +15,8 @@ interface Skin {
   bones: Uint16Array
   lowest: Float64Array
   highest: Float64Array
+  /** Squared distance from the first corner to the farthest. */
+  reach: Float64Array
 }
 
 /** Where the skin crosses one height: six numbers each (x and z of both ends, x and z of the normal). */
@@ -25,14 +28,10 @@ interface Outline {
 type Hit = readonly [distance: number, bone: number]
 
 /** The skin index that holds most of each vertex. */
-export function vertexBones({ attributes }: BufferGeometry): Uint16Array {
-  const { skinIndex, skinWeight, position } = attributes
-  return Uint16Array.from({ length: position!.count }, (_, i) => {
-    let best = 0
-    for (let k = 1; k < 4; k++)
-      if (skinWeight!.getComponent(i, k) > skinWeight!.getComponent(i, best)) best = k
-    return skinIndex!.getComponent(i, best)
-  })
+export function vertexBones(geometry: BufferGeometry): Uint16Array {
+  const bones = new Uint16Array(geometry.attributes.position!.count)
+  for (let i = 0; i < bones.length; i++) bones[i] = vertexBone(geometry, i)
+  return bones
 }
 
 /** `bones` are skin indices. Null when no slice meets the skin. */
@@ -79,38 +78,34 @@ function gatherSkin(
   wanted: ReadonlySet<number>,
 ): Skin {
   const { position, normal } = attributes
-  const corners: number[] = []
-  const normals: number[] = []
-  const bones: number[] = []
-  const lowest: number[] = []
-  const highest: number[] = []
-  const total = (index ?? position!).count
-  for (let i = 0; i < total; i += 3) {
-    const vertices = [i, i + 1, i + 2].map(k => (index ? index.getX(k) : k))
-    const bone = boneOf[vertices[0]!]!
-    if (!wanted.has(bone)) continue
-    const sum = [0, 0, 0]
-    let [low, high] = [Infinity, -Infinity]
-    for (const v of vertices) {
-      const y = position!.getY(v)
-      corners.push(position!.getX(v), y, position!.getZ(v))
-      low = Math.min(low, y)
-      high = Math.max(high, y)
-      for (let k = 0; k < 3; k++) sum[k]! += normal!.getComponent(v, k)
+  const vertex = (i: number) => (index ? index.getX(i) : i)
+  const firsts: number[] = []
+  for (let i = 0; i < (index ?? position!).count; i += 3) if (wanted.has(boneOf[vertex(i)]!)) firsts.push(i)
+  const count = firsts.length
+  const skin: Skin = {
+    count,
+    corners: new Float64Array(9 * count),
+    normals: new Float64Array(3 * count),
+    bones: new Uint16Array(count),
+    lowest: new Float64Array(count).fill(Infinity),
+    highest: new Float64Array(count).fill(-Infinity),
+    reach: new Float64Array(count),
+  }
+  const [first, p, sum] = [new Vector3(), new Vector3(), new Vector3()]
+  firsts.forEach((from, i) => {
+    skin.bones[i] = boneOf[vertex(from)]!
+    first.fromBufferAttribute(position!, vertex(from))
+    sum.set(0, 0, 0)
+    for (let k = 0; k < 3; k++) {
+      sum.add(p.fromBufferAttribute(normal!, vertex(from + k)))
+      p.fromBufferAttribute(position!, vertex(from + k)).toArray(skin.corners, 9 * i + 3 * k)
+      skin.lowest[i] = Math.min(skin.lowest[i]!, p.y)
+      skin.highest[i] = Math.max(skin.highest[i]!, p.y)
+      skin.reach[i] = Math.max(skin.reach[i]!, p.distanceToSquared(first))
     }
-    normals.push(...sum)
-    bones.push(bone)
-    lowest.push(low)
-    highest.push(high)
-  }
-  return {
-    count: bones.length,
-    corners: Float64Array.from(corners),
-    normals: Float64Array.from(normals),
-    bones: Uint16Array.from(bones),
-    lowest: Float64Array.from(lowest),
-    highest: Float64Array.from(highest),
-  }
+    sum.toArray(skin.normals, 3 * i)
+  })
+  return skin
 }
 
 function outlineAt({ count, corners, normals, bones, lowest, highest }: Skin, y: number): Outline {
@@ -213,8 +208,9 @@ export class CavityMap {
   }
 
   private sectorAt(theta: number): number {
+    const sector = this.sectors * fract(theta / TAU)
     // The remainder of a tiny negative angle rounds up to the full circle.
-    return mod((this.sectors * theta) / TAU, this.sectors) % this.sectors
+    return sector < this.sectors ? sector : 0
   }
 
   /** Depth of the axis at a height. */
@@ -232,8 +228,10 @@ export class CavityMap {
     const s = this.sectorAt(theta)
     const j = Math.floor(s)
     const k = (j + 1) % n
-    const at = (slice: number) => lerp(this.radii[slice * n + j]!, this.radii[slice * n + k]!, s - j)
-    return lerp(at(i), at(i + 1), f - i)
+    const { radii } = this
+    const below = lerp(radii[i * n + j]!, radii[i * n + k]!, s - j)
+    const above = lerp(radii[i * n + n + j]!, radii[i * n + n + k]!, s - j)
+    return lerp(below, above, f - i)
   }
 
   theta({ x, y, z }: Vector3): number {
@@ -260,11 +258,18 @@ export class CavityMap {
     return this.cz(y) + Math.sqrt(Math.max(0, r * r - x * x))
   }
 
-  /** Where a ray from inside leaves the skin, and the cosine between the two. */
+  /** Where a ray from inside, of length 1, leaves the skin, and the cosine between the two. */
   exit(origin: Vector3, direction: Vector3): [distance: number, cosine: number] {
-    const { count, corners, normals } = this.skin
+    const { count, corners, normals, reach } = this.skin
     let best: [number, number] = [Infinity, 1]
+    const { x: dx, y: dy, z: dz } = direction
     for (let i = 0; i < count; i++) {
+      // Most triangles lie far beside the ray.
+      const ox = corners[9 * i]! - origin.x
+      const oy = corners[9 * i + 1]! - origin.y
+      const oz = corners[9 * i + 2]! - origin.z
+      const ahead = ox * dx + oy * dy + oz * dz
+      if (ox * ox + oy * oy + oz * oz - ahead * ahead > reach[i]!) continue
       _normal.fromArray(normals, 3 * i)
       const facing = _normal.dot(direction)
       if (facing <= 0) continue
@@ -275,7 +280,7 @@ export class CavityMap {
       _cross.crossVectors(direction, _edge2)
       const det = _edge1.dot(_cross)
       if (Math.abs(det) < 1e-14) continue
-      _away.set(origin.x - x, origin.y - y, origin.z - z)
+      _away.set(-ox, -oy, -oz)
       const u = _away.dot(_cross) / det
       if (u < 0 || u > 1) continue
       _cross.crossVectors(_away, _edge1)

@@ -3,6 +3,7 @@
 import { type Bone, Quaternion, Vector3 } from 'three'
 import type { Character, Side } from '../characters/types'
 import { clamp, lerp } from '../shared/maths'
+import type { BodyPose } from './body-pose'
 import { type BodyShapes, OUT_SPEED } from './body-shapes'
 import { brokenJointLimits, clampEuler, jointLimits } from './joints'
 import { ease } from './measures'
@@ -112,21 +113,9 @@ export interface Chain extends T.LimbChain {
 }
 
 /** What a chain needs of the body that it hangs on. */
-export interface ChainBody {
-  c: Character
+export interface ChainBody extends BodyPose {
   state: T.ReactorState
-  list: Bone[]
-  idx: Record<string, number>
   shapes: BodyShapes
-  /** Local rotations as the animation left them, and its positions in this frame and the last one. */
-  qa: Quaternion[]
-  PA: Vector3[]
-  PAprev: Vector3[]
-  hasPrev: boolean
-  lastStep: number
-  /** The body after the trunk's reaction. */
-  P: Vector3[]
-  Q: Quaternion[]
   permOf(key: T.LimbKey): number | undefined
 }
 
@@ -157,6 +146,9 @@ export function chainGeometry(
   }
 }
 
+/** How high points 1 to 3 of a lying body stay above the ground. */
+export const lyingRadii = ({ def }: ChainGeometry) => (def.leg ? LYING_LEG_RADII : def.radii)
+
 const four = () => [new Vector3(), new Vector3(), new Vector3(), new Vector3()]
 
 export function newChain(geo: ChainGeometry): Chain {
@@ -186,6 +178,7 @@ const _world = new Quaternion()
 const _dir = new Vector3()
 const _to = new Vector3()
 const _aim = new Vector3()
+const _speeds = new Float64Array(4)
 
 const carried = (body: ChainBody, { ip }: ChainGeometry, out: Quaternion) =>
   ip < 0 ? out.identity() : out.copy(body.Q[ip])
@@ -280,10 +273,12 @@ export function stepChain(body: ChainBody, chain: Chain, dt: number): void {
         if (hangs) pushOut(body, geo, x[k], chain.rad[k - 1], OUT_SPEED * h)
       }
     }
+    // A joint at its limit stops a point, it doesn't throw it: a limb dragged over the ground would flap.
+    for (let k = 0; k < 4; k++) _speeds[k] = Math.min(TOP_SPEED, x[k].distanceTo(xp[k]) / h)
     turnBones(body, chain, p, UNBEND_SPEED * h)
     if (perm !== undefined) liftFromGround(chain, driven)
     for (let k = 0; k < 4; k++) {
-      v[k].subVectors(x[k], xp[k]).divideScalar(h).clampLength(0, TOP_SPEED)
+      v[k].subVectors(x[k], xp[k]).divideScalar(h).clampLength(0, _speeds[k])
       if (k === 0 || x[k].y > chain.rad[k - 1] + 1e-4) continue
       const slide = Math.max(0, 1 - GROUND_FRICTION * h)
       v[k].x *= slide
@@ -321,7 +316,7 @@ function begin(body: ChainBody, chain: Chain): void {
     if (body.hasPrev) v[k].subVectors(body.PA[bone], body.PAprev[bone]).divideScalar(body.lastStep)
     else v[k].set(0, 0, 0)
     // What already lies near the ground must not pop up.
-    if (k > 0) rad[k - 1] = Math.min(geo.def.radii[k - 1], Math.max(0.004, tgt[k].y - 0.003))
+    if (k > 0) rad[k - 1] = Math.min(geo.floor[k - 1], Math.max(0.004, tgt[k].y - 0.003))
   }
   chain.pinPrev.copy(tgt[0])
   chain.init = true
@@ -330,8 +325,7 @@ function begin(body: ChainBody, chain: Chain): void {
 function lieOn(chain: Chain, mode: 'floor' | 'lying'): void {
   if (chain.radMode === mode) return
   chain.radMode = mode
-  const { def, floor } = chain.geo
-  chain.rad = [...(mode === 'floor' ? floor : def.leg ? LYING_LEG_RADII : def.radii)]
+  chain.rad = [...(mode === 'floor' ? chain.geo.floor : lyingRadii(chain.geo))]
 }
 
 function keepLengths({ geo, x }: Chain, driven: number): void {

@@ -1,6 +1,7 @@
 // What changes a body for good: limbs that break or come off, old amputations, channels that open and close, and
 // healing, which undoes it all. Shots call these, and so do monsters that tear, lose and regrow limbs.
 import { Quaternion, SkinnedMesh, type Vector3 } from 'three'
+import { BONE_INDEX } from '../characters/rig'
 import type { Character, SegmentName } from '../characters/types'
 import { TAU } from '../shared/maths'
 import { stockSheets, WoundDecal } from './bleeding'
@@ -11,7 +12,7 @@ import { decalBones, dropMark, recutAttached, showAttached } from './decals'
 import { HOLE_LIMIT } from './holes'
 import { jointLimits } from './joints'
 import { LIMBS } from './limbs'
-import { MARK_LIMIT } from './marks'
+import { addBleed, dropBleed } from './marks'
 import { SeveredPiece } from './pieces'
 import { DripEmitter } from './pools'
 import { stockRoom } from './room'
@@ -25,7 +26,7 @@ const NECK_THROW = 2.4
 /** Flesh this close to a cut belongs to the stump. */
 const STUMP_FLESH = 0.04
 /** Blood that runs down around a stump. */
-const STUMP_DECAL = { count: 3, scale: 0.3, calibre: 3, above: 0.05 }
+const STUMP_DECAL = { count: 3, scale: 0.3, calibre: 3, above: 0.05, neckLean: 0.8 }
 const SKIN = { clothed: false }
 
 /** Whether what lies at `p` on one of these bones went with a severed part. */
@@ -60,7 +61,7 @@ export function severAt(
   hit: T.HitRecord | null,
 ): void {
   const start = performance.now()
-  const { char: character, damage, reactor, group, pools, pieces, bleeds, blood } = mode
+  const { char: character, damage, reactor, group, pools, pieces, blood } = mode
   if (!character || !damage || !reactor) return
   damage.flushInteriors()
   const cut = cutPlaneAt(character, bone, t)
@@ -93,11 +94,7 @@ export function severAt(
   const interiors = damage.interiors.flatMap(({ src }) => src ?? [])
   addCap(mode, character, freshStumpCap(cut, damage.src, interiors, 1), cutMaterial(), 'moignon')
   reactor.sever(cut)
-  for (const decal of stumpDecals(character, cut, damage)) {
-    group.add(decal.mesh!)
-    bleeds.push(decal)
-  }
-  while (bleeds.length > MARK_LIMIT) dropDecal(mode, bleeds.shift()!)
+  for (const decal of stumpDecals(character, cut, damage)) addBleed(mode, decal)
 
   closeWounds(mode, cut)
   const isThere = () => mode.char === character
@@ -117,6 +114,7 @@ export function severAt(
     if (source) source.drips = drips
     mode.drips.push(drips)
   }
+  restockLater(mode)
   mode.lastSever = { key, bone, t, ms: Math.round((performance.now() - start) * 10) / 10 }
 }
 
@@ -134,21 +132,19 @@ function stumpDecals(character: Character, cut: T.CutPlane, damage: T.HoleDamage
   const centre = part.center(t - above)
   const now = boneSkinMatrix(character, bi)
   const bones = decalBones(character, bi)
+  // Laid on from above, the blood of a neck runs over the shoulders and down the arms.
+  const lean = bone === 'head' ? STUMP_DECAL.neckLean : 0
+  if (lean) for (const side of 'LR') bones.add(BONE_INDEX[`upperarm.${side}`]!)
   const start = Math.random() * TAU
-  return Array.from({ length: count }, (_, i) => i).flatMap(i => {
+  return Array.from({ length: count }, (_, i) => {
     const point = part.point(t - above, start + (i / count) * TAU, SKIN).clone()
     const normal = point.clone().sub(centre)
-    normal.addScaledVector(n, -normal.dot(n)).normalize().transformDirection(now)
+    normal.addScaledVector(n, -normal.dot(n)).normalize().addScaledVector(n, lean).transformDirection(now)
     point.applyMatrix4(now)
     const decal = new WoundDecal(character, point, normal, scale, damage.src, calibre, bones)
     // No bullet went in here.
     decal.holeR = 0
-    if (decal.mesh) {
-      recutAttached(damage, decal.mesh)
-      return [decal]
-    }
-    decal.dispose()
-    return []
+    return decal
   })
 }
 
@@ -213,11 +209,6 @@ function addCap(
   caps.push(cap)
 }
 
-function dropDecal({ group }: T.ShootMode, decal: T.WoundDecal): void {
-  if (decal.mesh) dropMark(group, decal.mesh)
-  decal.dispose()
-}
-
 // ------------------------------------------------------------------------------------------ channels
 
 export function addHoles(mode: T.ShootMode, holes: T.Hole[]): void {
@@ -251,10 +242,13 @@ function recutLater(mode: T.ShootMode, damage: T.HoleDamage): void {
     mode.defer(() => {
       if (mode.damage === damage && mesh.parent) recutAttached(damage, mesh, changed, dropped)
     })
-  mode.defer(stockRoom)
-  mode.defer(stockSheets)
+  restockLater(mode)
+}
+
+/** Memory and canvases for the next shot, a little at a time. */
+function restockLater(mode: T.ShootMode): void {
   mode.defer(() => {
-    if (mode.damage === damage) damage.makeRoom()
+    if (stockRoom() || stockSheets()) restockLater(mode)
   })
 }
 
@@ -265,7 +259,7 @@ export function clearMarks(mode: T.ShootMode): void {
   const { char: character, group, marks, bleeds, pieces, loose, caps, drips, interior } = mode
   mode.tasks.length = mode.urgent.length = 0
   for (const ring of marks) dropMark(group, ring)
-  for (const decal of bleeds) dropDecal(mode, decal)
+  for (const decal of bleeds) dropBleed(group, decal)
   for (const cap of caps) dropMark(group, cap)
   for (const thing of [...pieces, ...loose, ...drips]) thing.dispose()
   for (const list of [marks, bleeds, caps, pieces, loose, drips]) list.length = 0

@@ -51,6 +51,17 @@ it('rests between strokes when weak, and only lets its hands sink when weaker', 
   for (const hand of ['hand.L', 'hand.R']) expect(at(hand).y).toBeCloseTo(0.065, 2)
 })
 
+it.each([
+  ['its strength fails', 0.3, BOTH],
+  ['the other arm is lost', 1, { L: false, R: true }],
+])('keeps a reaching hand from leaping when %s', (_, vigor, arms) => {
+  const crawler = crawl(1, 0.6)
+  const before = at('hand.R')
+  crawler.vigor = vigor
+  crawler.pose(bones, STEP, arms)
+  expect(at('hand.R').distanceTo(before)).toBeLessThan(0.04)
+})
+
 it('limps on the leg that is left, fading from the walk before', () => {
   const gait = new InjuredGait()
   const play = (clip: string, perm: Record<string, number>, t: number) => {

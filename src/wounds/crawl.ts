@@ -11,6 +11,8 @@ const PULL = 0.24
 const REACH = { ahead: 0.42, aside: 0.12, lift: 0.1 }
 const HAND = 0.065
 const HAND_SINK = 0.3
+/** When an arm changes its beat, as the other one fails, its hand hurries to its new place at this speed. */
+const HAND_SPEED = 1.5
 /** Beyond this from its root's origin, the body turns back. */
 const WANDER = 0.9
 const VEER = 0.12
@@ -37,6 +39,8 @@ interface Hand {
   from: Vector3
   prev: number
   stop: Vector3 | null
+  /** Where it was last put. */
+  now: Vector3
 }
 
 export class Crawler implements T.Crawler {
@@ -72,6 +76,7 @@ export class Crawler implements T.Crawler {
       const at = this.hands[side]
       this.reach(side, at.planted, side === 'L' ? 0 : -PULL)
       at.from.copy(at.planted)
+      at.now.copy(at.planted)
       at.prev = side === 'L' ? 0 : 0.5
       at.stop = null
     }
@@ -253,11 +258,8 @@ export class Crawler implements T.Crawler {
       else if (at.prev > p) this.reach(side, at.planted)
       at.prev = p
     }
-    if (able) at.stop = null
-    else if (at.stop) {
-      at.stop.y = Math.max(HAND, at.stop.y - HAND_SINK * dt)
-      return at.stop
-    }
+    at.stop = able ? null : at.now
+    if (at.stop) return at.stop.setY(Math.max(HAND, at.stop.y - HAND_SINK * dt))
     _target.copy(at.planted)
     if (p >= 0.5) {
       const k = smoothstep(0.5, 1, p)
@@ -265,8 +267,7 @@ export class Crawler implements T.Crawler {
       _target.lerpVectors(at.from, _target, k)
       _target.y += REACH.lift * Math.sin(Math.PI * k)
     }
-    if (!able) at.stop = _target.clone()
-    return _target
+    return at.now.add(_target.sub(at.now).clampLength(0, HAND_SPEED * dt))
   }
 }
 
@@ -287,7 +288,13 @@ const _upperQ = new Quaternion()
 const _foreQ = new Quaternion()
 const _handQ = new Quaternion()
 
-const hand = (): Hand => ({ planted: new Vector3(), from: new Vector3(), prev: 0, stop: null })
+const hand = (): Hand => ({
+  planted: new Vector3(),
+  from: new Vector3(),
+  prev: 0,
+  stop: null,
+  now: new Vector3(),
+})
 
 /** Carries the frame that stands on a direction, with a second one beside it, onto another such frame. */
 function frameRotation(a1: Vector3, b1: Vector3, a2: Vector3, b2: Vector3, out: Quaternion): Quaternion {

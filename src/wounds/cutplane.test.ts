@@ -1,7 +1,12 @@
 import { BufferAttribute, type BufferGeometry, CylinderGeometry, Matrix4, Quaternion, Vector3 } from 'three'
-import { expect, it } from 'vitest'
+import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
+import { describe, expect, it } from 'vitest'
+import { buildCharacter } from '../characters/index'
+import { createDefaultSpec } from '../characters/spec'
+import type { AtlasKey } from '../characters/types'
+import { accessoryRects } from './accessories'
 import { cutPlaneAt, freshStumpCap, oldStumpCap } from './cutplane'
-import { clipByPlanes } from './cutting'
+import { clipByPlanes, filterByUvRects } from './cutting'
 import { makeMannequin } from './mannequin'
 import type { CutPlane } from './types'
 
@@ -27,6 +32,7 @@ const heights = ({ attributes: { position } }: BufferGeometry, { n, d }: CutPlan
     { length: position!.count },
     (_, i) => new Vector3().fromBufferAttribute(position!, i).dot(n) - d,
   )
+const triangles = (geometry: BufferGeometry) => (geometry.index ?? geometry.attributes.position!).count / 3
 /** Bone is the brightest thing in a stump. */
 const boneTriangles = ({ attributes: { color } }: BufferGeometry) =>
   Array.from({ length: color!.count }, (_, i) => color!.getX(i)).filter(red => red > 0.8).length / 3
@@ -51,8 +57,16 @@ it('shows every bone that the plane went through', () => {
   expect(Math.max(...old)).toBeLessThan(0)
 })
 
+it('keeps the two bones of a forearm apart, however close they lie', () => {
+  const both = mergeGeometries([tube(forearm, -0.008), tube(forearm, 0.008)])
+  const { position, color } = freshStumpCap(forearm, body, [both], 1).attributes
+  const pale = Array.from({ length: position!.count }, (_, i) => i).filter(i => color!.getX(i) > 0.8)
+  expect(pale).toHaveLength(3 * 40)
+  const fromMiddle = pale.map(i => new Vector3().fromBufferAttribute(position!, i).distanceTo(forearm.C))
+  expect(Math.min(...fromMiddle)).toBeGreaterThan(0.002)
+})
+
 it('parts a body into what stays and what leaves', () => {
-  const triangles = (geometry: BufferGeometry) => (geometry.index ?? geometry.attributes.position!).count / 3
   const stays = clipByPlanes(body, [forearm])
   const leaves = clipByPlanes(body, [forearm], true)
   expect(Math.max(...heights(leaves, forearm))).toBeGreaterThan(0.2)
@@ -70,4 +84,32 @@ it('takes the throat with the head, and leaves the shoulders', () => {
   const beside = (x: number) => neck.limit!([neck.C.x + x, neck.C.y, neck.C.z], spine)
   expect([beside(neck.r), beside(1.5 * neck.r)]).toEqual([true, false])
   expect(neck.limit!([9, 9, 9], neck.bi)).toBe(true)
+})
+
+describe('somebody with long hair, in a long coat', () => {
+  const spec = createDefaultSpec('male')
+  spec.hair.style = 'long'
+  spec.outfit.coat.type = 'long'
+  const dressed = buildCharacter(spec)
+  const whole = dressed.mesh.geometry
+  const painted = (geometry: BufferGeometry, regions: AtlasKey[]) =>
+    triangles(filterByUvRects(geometry, accessoryRects(dressed, regions), 'uv', true))
+
+  it.each([
+    ['head', -0.12, ['hair', 'hairTail'], true],
+    ['head', 0.02, ['collar'], false],
+    ['thigh.L', 0.4, ['tails'], false],
+  ] as [string, number, AtlasKey[], boolean][])('cut at %s %f: %j leaves: %s', (bone, t, regions, leaves) => {
+    const cut = cutPlaneAt(dressed, bone, t)
+    expect(painted(whole, regions)).toBeGreaterThan(0)
+    expect(painted(clipByPlanes(whole, [cut], leaves), regions)).toBe(painted(whole, regions))
+    expect(painted(clipByPlanes(whole, [cut], !leaves), regions)).toBe(0)
+  })
+
+  it('keeps no teeth of skin around a neck that was cut as low as can be', () => {
+    const cut = cutPlaneAt(dressed, 'head', -0.12)
+    const trunk = filterByUvRects(clipByPlanes(whole, [cut]), accessoryRects(dressed, ['torso']), 'uv', true)
+    expect(Math.max(...heights(trunk, cut))).toBeLessThan(1e-5)
+    expect(cut.t).toBeLessThan(0.05)
+  })
 })

@@ -1,10 +1,19 @@
 // Builds the flesh that a wound lays bare: triangles in the colours of meat and bone, moved by bones. Channel
 // walls and stump caps are made of it.
-import { BufferAttribute, BufferGeometry, type Vector3 } from 'three'
-import { smallArray } from './room'
+import type { BufferGeometry, Vector3 } from 'three'
+import { sphereOf } from './polygon'
+import { blankGeometry, smallArray } from './room'
 import type { SkinShare } from './skin-shares'
 
 export type Colour = readonly [number, number, number]
+
+const ATTRIBUTES = [
+  { name: 'position', size: 3, ctor: Float32Array, normalized: false },
+  { name: 'normal', size: 3, ctor: Float32Array, normalized: false },
+  { name: 'color', size: 3, ctor: Float32Array, normalized: false },
+  { name: 'skinIndex', size: 4, ctor: Uint16Array, normalized: false },
+  { name: 'skinWeight', size: 4, ctor: Float32Array, normalized: false },
+] as const
 
 export class FleshBuilder {
   private position: Float32Array
@@ -52,26 +61,16 @@ export class FleshBuilder {
   /** One geometry of several; they may be joined again with others. */
   static join(all: FleshBuilder[]): BufferGeometry {
     const n = all.reduce((sum, flesh) => sum + flesh.n, 0)
-    const geometry = new BufferGeometry()
-    const append = <A extends Float32Array | Uint16Array>(
-      name: string,
-      out: A,
-      of: (flesh: FleshBuilder) => A,
-    ) => {
-      const size = name.startsWith('skin') ? 4 : 3
+    const geometry = blankGeometry(ATTRIBUTES, n)
+    for (const { name, size } of ATTRIBUTES) {
+      const { array } = geometry.attributes[name]!
       let at = 0
       for (const flesh of all) {
-        out.set(of(flesh).subarray(0, flesh.n * size), at)
+        array.set(flesh[name].subarray(0, flesh.n * size), at)
         at += flesh.n * size
       }
-      geometry.setAttribute(name, new BufferAttribute(out, size))
     }
-    append('position', new Float32Array(n * 3), flesh => flesh.position)
-    append('normal', new Float32Array(n * 3), flesh => flesh.normal)
-    append('color', new Float32Array(n * 3), flesh => flesh.color)
-    append('skinIndex', new Uint16Array(n * 4), flesh => flesh.skinIndex)
-    append('skinWeight', new Float32Array(n * 4), flesh => flesh.skinWeight)
-    geometry.computeBoundingSphere()
+    sphereOf(geometry)
     return geometry
   }
 

@@ -16,7 +16,7 @@ import { clamp, lerp, ramp, saturate, TAU } from '../shared/maths'
 import type { Generator } from '../shared/random'
 import { bloodFilm } from './blood-film'
 import type { CavityMap } from './cavity-map'
-import { type IntestinesOrgan, srgbColor, tubeFrames } from './organ-shapes'
+import { type IntestinesOrgan, srgbColor, type TubeFrame, tubeFrames } from './organ-shapes'
 import { groundHeight } from './pools'
 import { prismContains } from './prism'
 import { skinToWorld } from './skin'
@@ -92,6 +92,8 @@ interface Moving {
   w0: [Vector3, Vector3]
   w1: [Vector3, Vector3]
   w: [Vector3, Vector3]
+  /** Where it was when the loops last moved. */
+  rest: [Vector3, Vector3]
   /** Its places in the world are known. */
   placed: boolean
 }
@@ -110,6 +112,7 @@ interface Loop extends Moving {
   col: Color[]
   /** Two for each particle but the last. */
   rings: Vector3[]
+  frames: TubeFrame[]
 }
 
 const UP = new Vector3(0, 1, 0)
@@ -125,6 +128,7 @@ const moving = (bone: number, a: Vector3, b: Vector3): Moving => ({
   w0: pair(),
   w1: pair(),
   w: pair(),
+  rest: pair(),
   placed: false,
 })
 
@@ -145,8 +149,6 @@ export class GutSpill {
   private acc = 0
   private calmT = 0
   private damping = DAMPING
-  /** Where body and legs were when last looked at. */
-  private rest: Vector3[] = []
   private snapshot: Float64Array | null = null
   private quiet = 0
   private sinceCheck = 0
@@ -273,6 +275,7 @@ export class GutSpill {
         srgbColor(0.92, 0.58, 0.57).multiplyScalar(0.85 + 0.2 * this.rng()),
       ),
       rings: Array.from({ length: 2 * n - 1 }, () => new Vector3()),
+      frames: [],
     })
     this.mesh.visible = true
     this.wake()
@@ -284,10 +287,11 @@ export class GutSpill {
     if (parent && this.mesh.parent !== parent) parent.add(this.mesh)
     if (!this.loops.length) return
     this.followBody()
-    if (this.bodyMoved()) this.wake()
+    if (this.loops.some(hasMoved) || this.legs.some(hasMoved)) this.wake()
     else this.calmT += dt
     if (this.asleep) return
-    this.rest = this.ends().map(end => end.clone())
+    this.loops.forEach(noteRest)
+    this.legs.forEach(noteRest)
 
     this.damping = DAMPING * (1 - ramp((this.calmT - CALM_FROM) / (CALM_TO - CALM_FROM)))
     this.acc += clamp(dt, 0, 0.1)
@@ -319,16 +323,6 @@ export class GutSpill {
       leg.gone = gone
       if (!gone) follow(leg, skinToWorld(c, leg.bone, _leg))
     }
-  }
-
-  private ends(): Vector3[] {
-    return [...this.loops, ...this.legs].flatMap(({ w1 }) => w1)
-  }
-
-  private bodyMoved(): boolean {
-    const { rest } = this
-    const ends = this.ends()
-    return rest.length !== ends.length || ends.some((end, i) => end.distanceTo(rest[i]!) > WAKE)
   }
 
   wake(): void {
@@ -431,7 +425,7 @@ export class GutSpill {
     }
     if (_q.y <= F.y0 + 0.01 || _q.y >= F.y1) return false
     const cz = F.cz(_q.y)
-    const depth = Math.hypot(_q.x, _q.z - cz)
+    const depth = Math.sqrt(_q.x ** 2 + (_q.z - cz) ** 2)
     const wall = F.rTh(_q.y, Math.atan2(_q.x, _q.z - cz)) + GUT_RADIUS
     if (depth >= wall) return false
 
@@ -482,7 +476,9 @@ export class GutSpill {
     let vertex = 0
     for (const loop of loops) {
       placeRings(loop)
-      for (const [ring, [, across, beside]] of tubeFrames(loop.rings).entries()) {
+      tubeFrames(loop.rings, loop.frames)
+      for (let ring = 0; ring < loop.rings.length; ring++) {
+        const [, across, beside] = loop.frames[ring]!
         for (let side = 0; side < SIDES; side++) {
           const angle = (TAU * side) / SIDES
           _away.copy(across).multiplyScalar(Math.cos(angle)).addScaledVector(beside, Math.sin(angle))
@@ -504,7 +500,8 @@ export class GutSpill {
     this.loops = []
     this.zones = []
     this.area = this.acc = this.cap = 0
-    this.rest = []
+    // The body may be far away by the time that it is opened again.
+    for (const leg of this.legs) leg.placed = false
     this.mesh.visible = false
     this.wake()
   }
@@ -525,6 +522,14 @@ function follow(it: Moving, toWorld: Matrix4): void {
     if (!it.placed) it.w0[end].copy(now)
   }
   it.placed = true
+}
+
+const hasMoved = ({ w1, rest }: Moving) =>
+  w1[0].distanceTo(rest[0]) > WAKE || w1[1].distanceTo(rest[1]) > WAKE
+
+function noteRest({ w1, rest }: Moving): void {
+  rest[0].copy(w1[0])
+  rest[1].copy(w1[1])
 }
 
 function between({ w, w0, w1 }: Moving, fraction: number): void {

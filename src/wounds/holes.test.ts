@@ -1,10 +1,12 @@
-import { type BufferGeometry, Group, Vector3 } from 'three'
+import { type BufferGeometry, Group, Mesh, Raycaster, Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { BONE_INDEX } from '../characters/rig'
 import { cutPlaneAt } from './cutplane'
+import { triangleTable } from './cutting'
 import { HoleDamage } from './holes'
 import { makeMannequin } from './mannequin'
 import { CHANNEL_RADIUS } from './measures'
+import { bonesReached } from './prism'
 import type { Hole, InteriorPart } from './types'
 
 const SPINE = BONE_INDEX.spine!
@@ -61,6 +63,22 @@ it('opens the skin round each channel and nowhere else', () => {
     if (f0 === 0) expect(Math.min(...open.flat().map(p => p.distanceTo(a0)))).toBeLessThan(1e-5)
 })
 
+it('spares the ribs beside an arm that was hit, but not the chest in its shoulder', () => {
+  const { character, damage } = hurt()
+  const bone = BONE_INDEX['upperarm.L']!
+  const across = (t: number): Hole => {
+    const A = character.parts.upperarm_L.center(t).clone().setX(0.32)
+    return { A, B: A.clone().setX(0.12), r: CHANNEL_RADIUS, b1: bone, b2: bone }
+  }
+  damage.add(across(0.6))
+  const { hangs } = triangleTable(damage.src)
+  const cutOf = (arm: boolean) =>
+    damage.cache.some((cut, e) => cut && Boolean(hangs[e]! & (1 << bone)) === arm)
+  expect([cutOf(true), cutOf(false)]).toEqual([true, false])
+  damage.add(across(0.05))
+  expect(damage.prisms.map(prism => Boolean(bonesReached(prism) & (1 << SPINE)))).toEqual([false, true])
+})
+
 it('cuts the same whether channels come one by one or at once, and heals', () => {
   const holes = [through(0.03, 1.3), through(0.05, 1.31, 2), through(-0.05, 1.25), through(0.06, 1.29)]
   const [one, all] = [hurt(), hurt()]
@@ -71,6 +89,22 @@ it('cuts the same whether channels come one by one or at once, and heals', () =>
   expect(places(one)).toEqual(places(all))
   one.damage.dispose()
   expect(one.character.mesh.geometry).toBe(one.intact)
+})
+
+it('draws no wall inside a bone, nor inside another channel until that closes', () => {
+  const { damage } = hurt({ inside: ({ z }) => z < -0.03 })
+  const walled = (x: number, z: number) =>
+    new Raycaster(new Vector3(0, 1.3, z), new Vector3(x, 0.1, 0).normalize(), 0, 0.025).intersectObject(
+      new Mesh(damage.walls.geometry, damage.walls.material),
+    ).length > 0
+  damage.add(through(0, 1.3))
+  expect([walled(1, 0.03), walled(-1, 0.03), walled(-1, -0.06)]).toEqual([true, true, false])
+  damage.add(through(0.025, 1.3))
+  expect([walled(1, 0.03), walled(-1, 0.03)]).toEqual([false, true])
+  damage.holes.length = 1
+  damage.changed = damage.prisms.splice(1)
+  damage.rebuild()
+  expect([walled(1, 0.03), walled(1, -0.06)]).toEqual([true, false])
 })
 
 it('keeps the last 120 channels', () => {

@@ -4,17 +4,19 @@ import { type BufferGeometry, type Object3D, SkinnedMesh, Vector3 } from 'three'
 import type { Character } from '../characters/types'
 import {
   clipByPlanes,
+  cornerOf,
   cutByPrisms,
   filterByUvRects,
   INTERIOR_CELL,
-  inRects,
+  paintedFrom,
   planeTouches,
+  prepareForCuts,
   triangleTable,
 } from './cutting'
-import { liningMaterial } from './lining'
-import { closestPointOnTriangle } from './polygon'
+import { keepUnderSkin, liningMaterial } from './lining'
+import { closestPointOnTriangle, sphereOf } from './polygon'
 import { acrossAxis, holePrism, nearPrism, PRISM_EXTEND, prismContains } from './prism'
-import { addShare, type SkinShare, strongest } from './skin-shares'
+import { SkinBlend, type SkinShare } from './skin-shares'
 import type * as T from './types'
 import { holeWalls, wallCells, wallMaterial } from './walls'
 
@@ -23,9 +25,13 @@ export const HOLE_LIMIT = 120
 const BRIDGE_REACH = 0.05
 /** A piece of wall this far outside the skin isn't drawn. */
 const OUTSIDE = 0.002
+/** How far round a channel the skin is asked. */
+const SKIN_SEARCH = 0.03
 /** What stands out of a channel's mouth goes with it, up to this far, and this much more is cut. */
 const STANDS_OUT_MAX = 0.05
 const CLEAR = 0.003
+/** Radius of the flesh that an arm and the chest share. */
+const SHOULDER = 0.06
 const GOLDEN_ANGLE = 2.39996
 
 /** One triangle of the whole skin. */
@@ -41,6 +47,7 @@ interface SkinTriangle {
 const _closest = new Vector3()
 const _middle = new Vector3()
 const _edge = new Vector3()
+const _blend = new SkinBlend()
 
 export class HoleDamage implements T.HoleDamage {
   readonly src: BufferGeometry
@@ -55,10 +62,12 @@ export class HoleDamage implements T.HoleDamage {
   interiors: T.InteriorEntry[] = []
   cuts: T.CutPlane[] = []
   removed: T.UvRect[] = []
-  boneTris: Map<number, SkinTriangle[]> | null = null
+  boneTris: Map<number, number[]> | null = null
   deferInteriors = false
   pending: T.HolePrism[] | null = null
   pendingAll = false
+  /** Those of the intact skin that a channel has come near, by number. */
+  private readonly triangles: Record<number, SkinTriangle> = {}
 
   constructor(
     readonly c: Character,
@@ -80,13 +89,7 @@ export class HoleDamage implements T.HoleDamage {
   /** Builds ahead of the first shot what it would wait for. */
   prepare(): void {
     skinByBone(this.src)
-    this.makeRoom()
-    for (const { src } of this.interiors) if (src) triangleTable(src)
-  }
-
-  /** Memory for the next cut of the skin. */
-  makeRoom(): void {
-    if (!_rooms.has(this.src)) _rooms.set(this.src, cutByPrisms(this.src, [], { room: null }))
+    for (const { src } of [this, ...this.interiors]) if (src) prepareForCuts(src)
   }
 
   // ---------------------------------------------------------------------------------------- channels
@@ -110,7 +113,7 @@ export class HoleDamage implements T.HoleDamage {
     const fresh = batch.filter(hole => staying.has(hole)).map(hole => this.solidOf(hole))
     const closed = this.prisms.filter(prism => !staying.has(prism.hole))
     for (const prism of fresh) {
-      prism.reaches = this.joined(prism.bones)
+      prism.reaches = this.joined(prism)
       this.maskWalls(prism)
       known.set(prism.hole, prism)
     }
@@ -123,37 +126,34 @@ export class HoleDamage implements T.HoleDamage {
   /** The channel's solid, long enough to take a nose or a chin with it that stands out beside the mouth. */
   private solidOf(hole: T.Hole): T.HolePrism {
     const prism = holePrism(hole)
-    const { A, B, r, rOut = r, b1, b2, blind } = hole
-    const before = this.standsOut(A, prism.u.clone().negate(), r, b1)
-    const beyond = blind ? PRISM_EXTEND : this.standsOut(B, prism.u, rOut, b2)
+    const { A, B, r, rOut = r, blind } = hole
+    const skin = this.skinNear(prism, Math.min(STANDS_OUT_MAX, rOut))
+    const before = standsOut(skin, A, prism.u.clone().negate(), r)
+    const beyond = blind ? PRISM_EXTEND : standsOut(skin, B, prism.u, rOut)
     return before > PRISM_EXTEND || beyond > PRISM_EXTEND ? holePrism(hole, before, beyond) : prism
   }
 
-  /** How far a bone's skin stands out of a channel's mouth, within its width. */
-  private standsOut(mouth: Vector3, out: Vector3, radius: number, bone: number): number {
-    const most = Math.min(STANDS_OUT_MAX, radius)
-    let least = PRISM_EXTEND
-    for (const { P, c, r } of this.trisOf(bone)) {
-      if (c.distanceToSquared(mouth) > (radius + most + r) ** 2) continue
-      for (const corner of P) {
-        const far = _middle.subVectors(corner, mouth).dot(out)
-        if (far + CLEAR <= least || far > most) continue
-        if (_middle.addScaledVector(out, -far).lengthSq() < radius * radius) least = far + CLEAR
-      }
-    }
-    return least
-  }
-
   /** At a joint the flesh of both bones lies one in the other, and a channel goes through both. */
-  private joined(bones: number[]): number {
+  private joined(prism: T.HolePrism): number {
     const all = this.c.skeleton.bones
     let bits = 0
-    for (const bone of bones) {
+    for (const bone of prism.bones) {
+      const own = all[bone]!
       bits |= 1 << bone
-      for (const [i, other] of all.entries())
-        if (other.parent === all[bone] || all[bone]!.parent === other) bits |= 1 << i
+      for (let i = 0; i < all.length; i++) {
+        const other = all[i]!
+        const child = other.parent === own ? other : own.parent === other ? own : null
+        if (child && !this.sparesShoulder(prism, child.name)) bits |= 1 << i
+      }
     }
     return bits
+  }
+
+  /** In bind space an arm hangs against the ribs, wherever it was when it was hit: only the shoulder joins them. */
+  private sparesShoulder(prism: T.HolePrism, bone: string): boolean {
+    if (!bone.startsWith('upperarm')) return false
+    const { x, y, z } = this.c.parts[bone.endsWith('L') ? 'upperarm_L' : 'upperarm_R'].center(0)
+    return !nearPrism(prism, x, y, z, SHOULDER)
   }
 
   /** Torn flesh between a channel and those close by. */
@@ -187,9 +187,7 @@ export class HoleDamage implements T.HoleDamage {
   /** Cuts the body anew from its intact skin, then the walls; the interiors now or with the next flush. */
   rebuild(skinChanged = this.changed): void {
     const { src, cache, changed, prisms, walls } = this
-    const room = _rooms.get(src) ?? null
-    _rooms.delete(src)
-    const cut = cutByPrisms(src, prisms, { cache, changed: skinChanged, room })
+    const cut = cutByPrisms(src, prisms, { cache, changed: skinChanged })
     this.showBody(this.dropRemoved(this.clipCuts(cut, src)))
     this.c.mesh.userData.damaged = true
     replace(walls, this.clipCuts(holeWalls(prisms)))
@@ -200,8 +198,6 @@ export class HoleDamage implements T.HoleDamage {
   }
 
   private showBody(geometry: BufferGeometry): void {
-    const old = this.c.mesh.geometry
-    if (old !== this.src && old !== geometry) _rooms.set(this.src, old)
     replace(this.c.mesh, geometry, this.src)
     this.lining.geometry = geometry
     this.lining.visible = geometry !== this.src
@@ -212,6 +208,7 @@ export class HoleDamage implements T.HoleDamage {
   addInterior(part: T.InteriorPart): void {
     const entry: T.InteriorEntry = { part, src: part.mesh?.geometry ?? null, cache: [], cutSrc: null }
     this.interiors.push(entry)
+    for (const material of [part.mesh?.material ?? []].flat()) keepUnderSkin(material)
     if (this.prisms.length || this.cuts.length) this.cutInterior(entry, true)
   }
 
@@ -256,7 +253,7 @@ export class HoleDamage implements T.HoleDamage {
   interiorPrisms(entry: T.InteriorEntry, prisms: T.HolePrism[]): T.HolePrism[] {
     const { part } = entry
     if (!part.cutPrisms) return prisms
-    entry.map ??= new Map()
+    entry.map ??= new WeakMap()
     const own: T.HolePrism[] = []
     for (const prism of prisms) {
       let answer = entry.map.get(prism)
@@ -277,15 +274,12 @@ export class HoleDamage implements T.HoleDamage {
   ): BufferGeometry | null {
     let result: BufferGeometry
     if (cache?.length && changed && !dropped) {
-      if (!geometry.boundingSphere) geometry.computeBoundingSphere()
-      const { center, radius } = geometry.boundingSphere!
+      const { center, radius } = sphereOf(geometry)
       if (!changed.some(prism => nearPrism(prism, center.x, center.y, center.z, radius))) return null
       result = cutByPrisms(geometry, prisms, { cache, changed, cell: INTERIOR_CELL })
     } else {
       if (cache) cache.length = 0
-      result = prisms.length
-        ? cutByPrisms(geometry, prisms, { cache, cell: INTERIOR_CELL })
-        : geometry.clone()
+      result = cutByPrisms(geometry, prisms, { cache, cell: INTERIOR_CELL })
     }
     return this.dropRemoved(this.clipCuts(result, geometry), 'srcUv')
   }
@@ -341,15 +335,11 @@ export class HoleDamage implements T.HoleDamage {
 
   /** Fits the channel's wall to the skin, and leaves out what stands outside it or in a bone or organ. */
   maskWalls(prism: T.HolePrism): void {
-    const { A, B, L, reach, bones, RA, RB, hole } = prism
-    _middle.copy(A).add(B).multiplyScalar(0.5)
-    const search = L / 2 + reach + 0.03
-    const skin: SkinTriangle[] = []
-    for (const bone of new Set(bones))
-      for (const triangle of this.trisOf(bone))
-        if (triangle.c.distanceToSquared(_middle) < (search + triangle.r) ** 2) skin.push(triangle)
+    const { A, B, bones, RA, RB, hole } = prism
+    const skin = this.skinNear(prism, SKIN_SEARCH)
     const [before, beyond] = [A.distanceTo(hole.A), B.distanceTo(hole.B)]
-    const edges = RA.map((a, k) => insideOf(a, RB[k]!, skin, before, beyond))
+    const rim = skin.filter(({ c, r }) => besideAxis(prism, c) < prism.reach + r)
+    const edges = RA.map((a, k) => insideOf(a, RB[k]!, rim, before, beyond))
     prism.cells = wallCells({ RA: edges.map(({ from }) => from), RB: edges.map(({ to }) => to) })
     prism.mouths = [
       edges.map(({ entry }) => this.sharesAt(entry, bones[0])),
@@ -357,49 +347,68 @@ export class HoleDamage implements T.HoleDamage {
     ]
     prism.bottomless = Boolean(prism.hole.blind) && standsOutside(prism.hole.B, skin)
     // Between edges that run from skin to skin the wall is inside; only a channel that grazes needs a look.
-    const inside = edges.map(({ entry, exit }) => entry && exit)
+    const inside = edges.map(({ entry, exit }) => Boolean(entry && exit))
     const stands = (at: Vector3) => !standsOutside(at, skin)
     prism.wallMask = prism.cells.map(({ m, j, fm, a0, a1, b0, b1 }) => {
-      const [one, two] = [inside[j], inside[(j + 1) % inside.length]]
-      const within =
+      const one = inside[j]!
+      const two = inside[(j + 1) % inside.length]!
+      return (
         (one && two) ||
         (stands(m) &&
           (one || stands(_edge.lerpVectors(a0, b0, fm))) &&
           (two || stands(_edge.lerpVectors(a1, b1, fm))))
-      return Boolean(within) && !this.interiors.some(({ part }) => part.inside?.(m))
+      )
     })
+    prism.buried = this.buried
+  }
+
+  private readonly buried = (p: Vector3): boolean => this.interiors.some(({ part }) => part.inside?.(p))
+
+  /** The skin of a channel's bones that comes this close to it. */
+  private skinNear(prism: T.HolePrism, margin: number): SkinTriangle[] {
+    const [b1, b2] = prism.bones
+    const { spheres, hangs } = triangleTable(this.src)
+    const near: number[] = []
+    const gather = (skin: number[], done: number) => {
+      for (let i = 0; i < skin.length; i++) {
+        const at = skin[i]! * 4
+        const radius = spheres[at + 3]! + margin
+        if (hangs[skin[i]!]! & done) continue
+        if (nearPrism(prism, spheres[at]!, spheres[at + 1]!, spheres[at + 2]!, radius)) near.push(skin[i]!)
+      }
+    }
+    gather(this.trisOf(b1), 0)
+    if (b2 !== b1) gather(this.trisOf(b2), 1 << b1)
+    return near.map(e => (this.triangles[e] ??= skinTriangle(this.src, e)))
   }
 
   private sharesAt(crossing: Crossing | null, bone: number): SkinShare[] {
     if (!crossing) return [[bone, 1]]
     const { triangle, u, v } = crossing
     const { skinIndex, skinWeight } = this.src.attributes
-    const shares: SkinShare[] = []
-    for (const [k, part] of [1 - u - v, u, v].entries())
+    _blend.clear()
+    for (let k = 0; k < 3; k++)
       for (let e = 0; e < 4; e++)
-        addShare(
-          shares,
-          skinIndex!.getComponent(triangle.v[k]!, e),
-          part * skinWeight!.getComponent(triangle.v[k]!, e),
-        )
-    return shares.length > 1 ? strongest(shares) : shares
+        _blend.add(k, skinIndex!.getComponent(triangle.v[k]!, e), skinWeight!.getComponent(triangle.v[k]!, e))
+    return _blend.at(u, v)
   }
 
-  /** The intact skin that hangs on a bone. */
-  trisOf(bone: number): SkinTriangle[] {
-    this.boneTris ??= this.removed.length ? this.worn() : skinByBone(this.src)
-    return this.boneTris.get(bone) ?? []
-  }
-
-  /** Without what was torn off. */
-  private worn(): Map<number, SkinTriangle[]> {
+  /** The numbers of the intact skin's triangles that hang on a bone, without what was torn off. */
+  trisOf(bone: number): number[] {
     const { src, removed } = this
-    const { uv } = src.attributes
-    if (!uv) return skinByBone(src)
-    const mean = ({ v }: SkinTriangle, axis: number) =>
-      v.reduce((sum, corner) => sum + uv.getComponent(corner, axis), 0) / 3
-    const isWorn = (triangle: SkinTriangle) => !inRects(removed, mean(triangle, 0), mean(triangle, 1))
-    return new Map([...skinByBone(src)].map(([bone, list]) => [bone, list.filter(isWorn)]))
+    this.boneTris ??= new Map()
+    let skin = this.boneTris.get(bone)
+    if (!skin) {
+      const uv = src.attributes.uv?.array
+      skin = skinByBone(src).get(bone) ?? []
+      const { index } = triangleTable(src)
+      if (uv && removed.length)
+        skin = skin.filter(
+          e => !paintedFrom(removed, uv, cornerOf(index, e, 0), cornerOf(index, e, 1), cornerOf(index, e, 2)),
+        )
+      this.boneTris.set(bone, skin)
+    }
+    return skin
   }
 
   // ----------------------------------------------------------------------------------------- measures
@@ -439,37 +448,33 @@ export class HoleDamage implements T.HoleDamage {
   }
 }
 
-/**
- * By intact skin, the cut one that was shown last but one: the next is written over it. The shot that replaced it
- * may have read it to its end; a later one doesn't.
- */
-const _rooms = new WeakMap<BufferGeometry, BufferGeometry>()
-
-const _skins = new WeakMap<BufferGeometry, Map<number, SkinTriangle[]>>()
+const _skins = new WeakMap<BufferGeometry, Map<number, number[]>>()
 
 /** The triangles that hang on each bone; worked out once for each body. */
-function skinByBone(src: BufferGeometry): Map<number, SkinTriangle[]> {
+function skinByBone(src: BufferGeometry): Map<number, number[]> {
   const known = _skins.get(src)
   if (known) return known
-  const { index, count, hangs, spheres } = triangleTable(src)
-  const { position, normal } = src.attributes
-  const sorted = new Map<number, SkinTriangle[]>()
-  for (let e = 0; e < count; e++) {
-    const v = [0, 1, 2].map(k => (index ? index[e * 3 + k]! : e * 3 + k)) as SkinTriangle['v']
-    const P = v.map(corner => new Vector3().fromBufferAttribute(position!, corner)) as SkinTriangle['P']
-    const N = new Vector3()
-    for (const corner of v) N.add(_closest.fromBufferAttribute(normal!, corner))
-    const c = new Vector3().fromArray(spheres, e * 4)
-    const triangle = { v, P, N: N.normalize(), c, r: spheres[e * 4 + 3]! }
-    for (let bone = 0; hangs[e]! >>> bone; bone++) {
+  const { count, hangs } = triangleTable(src)
+  const sorted = new Map<number, number[]>()
+  for (let e = 0; e < count; e++)
+    for (let bone = 0; bone < 32; bone++) {
       if (!(hangs[e]! & (1 << bone))) continue
       const list = sorted.get(bone)
-      if (list) list.push(triangle)
-      else sorted.set(bone, [triangle])
+      if (list) list.push(e)
+      else sorted.set(bone, [e])
     }
-  }
   _skins.set(src, sorted)
   return sorted
+}
+
+function skinTriangle(src: BufferGeometry, e: number): SkinTriangle {
+  const { index, spheres } = triangleTable(src)
+  const { position, normal } = src.attributes
+  const v: SkinTriangle['v'] = [cornerOf(index, e, 0), cornerOf(index, e, 1), cornerOf(index, e, 2)]
+  const P = v.map(corner => new Vector3().fromArray(position!.array, corner * 3)) as SkinTriangle['P']
+  const N = new Vector3()
+  for (let k = 0; k < 3; k++) N.add(_closest.fromArray(normal!.array, v[k]! * 3))
+  return { v, P, N: N.normalize(), c: new Vector3().fromArray(spheres, e * 4), r: spheres[e * 4 + 3]! }
 }
 
 /** Shows another geometry and disposes of the last one, unless it is among those to keep. */
@@ -479,13 +484,31 @@ function replace(mesh: SkinnedMesh, geometry: BufferGeometry, ...keep: (BufferGe
   if (old !== geometry && !keep.includes(old)) old.dispose()
 }
 
+/** How far skin stands out of a channel's mouth, within its width. */
+function standsOut(skin: SkinTriangle[], mouth: Vector3, out: Vector3, radius: number): number {
+  const most = Math.min(STANDS_OUT_MAX, radius)
+  let least = PRISM_EXTEND
+  for (let i = 0; i < skin.length; i++)
+    for (let k = 0; k < 3; k++) {
+      const far = _middle.subVectors(skin[i]!.P[k]!, mouth).dot(out)
+      if (far + CLEAR <= least || far > most) continue
+      if (_middle.addScaledVector(out, -far).lengthSq() < radius * radius) least = far + CLEAR
+    }
+  return least
+}
+
+function besideAxis({ A, u }: T.HolePrism, p: Vector3): number {
+  return _closest.subVectors(p, A).cross(u).length()
+}
+
 function standsOutside(m: Vector3, skin: SkinTriangle[]): boolean {
   let least = Infinity
   let nearest: SkinTriangle | null = null
-  for (const triangle of skin) {
+  for (let i = 0; i < skin.length; i++) {
+    const triangle = skin[i]!
     const { P, c, r } = triangle
     if (nearest && c.distanceToSquared(m) > (least + r) ** 2) continue
-    const distance = closestPointOnTriangle(m, ...P, _closest).distanceTo(m)
+    const distance = closestPointOnTriangle(m, P[0], P[1], P[2], _closest).distanceTo(m)
     if (distance >= least) continue
     least = distance
     nearest = triangle

@@ -1,7 +1,9 @@
 // How far the joints of a body turn: asked by corpses, by limp limbs and by severed pieces.
 import { Euler, Quaternion, Vector3 } from 'three'
-import { angleDelta, clamp } from '../shared/maths'
+import { clamp, TAU } from '../shared/maths'
 import type { JointLimits, LimitsOf } from './types'
+
+export type Range = readonly [low: number, high: number]
 
 /** Euler XYZ ranges of a bone's local rotation, left side. */
 const JOINT_LIMITS = new Map<string, JointLimits>([
@@ -24,7 +26,7 @@ export const TRUNK_LIMITS = {
   head: { x: [-0.7, 0.75], y: [-0.9, 0.9], z: [-0.5, 0.5] },
 } as const satisfies Record<string, JointLimits>
 
-const mirrored = ([low, high]: readonly [number, number]) => [-high, -low] as const
+const mirrored = ([low, high]: Range) => [-high, -low] as const
 
 function bothSides(table: Map<string, JointLimits>): Map<string, JointLimits> {
   const sides = new Map<string, JointLimits>()
@@ -44,39 +46,60 @@ const BROKEN = new Map(
 export const jointLimits: LimitsOf = bone => WHOLE.get(bone) ?? null
 export const brokenJointLimits: LimitsOf = bone => BROKEN.get(bone) ?? null
 
-const AXES = ['x', 'y', 'z'] as const
 const IDENTITY = new Quaternion()
 const _euler = new Euler()
-const _reference = new Euler()
-const _near = new Vector3()
+const _angles = new Vector3()
 const _far = new Vector3()
+const _spin = new Quaternion()
+const _widened = { x: [0, 0], y: [0, 0], z: [0, 0] } satisfies Record<string, [number, number]>
+const AXES = ['x', 'y', 'z'] as const
 
 /**
  * Turns `q` back into its joint's ranges, each widened to hold the angle that `reference` has there: what an
  * animation already does stays allowed. True when that changed it.
  */
 export function clampEuler(q: Quaternion, limits: JointLimits, reference = IDENTITY): boolean {
-  _euler.setFromQuaternion(q, 'XYZ')
-  _reference.setFromQuaternion(reference, 'XYZ')
-  // Three angles and their counterparts past the pole say the same rotation: the ones nearer to the ranges count.
-  const near = clamped(_near.set(_euler.x, _euler.y, _euler.z), limits)
-  const far = clamped(_far.set(_euler.x + Math.PI, Math.PI - _euler.y, _euler.z + Math.PI), limits)
-  if (Math.min(near, far) < 1e-9) return false
-  const { x, y, z } = near <= far ? _near : _far
-  q.setFromEuler(_euler.set(x, y, z, 'XYZ'))
+  _euler.setFromQuaternion(reference, 'XYZ')
+  for (const axis of AXES) {
+    _widened[axis][0] = Math.min(limits[axis][0], _euler[axis])
+    _widened[axis][1] = Math.max(limits[axis][1], _euler[axis])
+  }
+  if (anglesOf(q, _widened, _angles) < 1e-9) return false
+  for (const axis of AXES) _angles[axis] = clamp(_angles[axis], _widened[axis][0], _widened[axis][1])
+  q.setFromEuler(_euler.setFromVector3(_angles, 'XYZ'))
   return true
 }
 
-/** Clamps the angles; tells by how much in all. */
-function clamped(angles: Vector3, limits: JointLimits): number {
-  let past = 0
-  for (const axis of AXES) {
-    const low = Math.min(limits[axis][0], _reference[axis])
-    const high = Math.max(limits[axis][1], _reference[axis])
-    const middle = (low + high) / 2
-    const angle = middle + angleDelta(middle, angles[axis])
-    angles[axis] = clamp(angle, low, high)
-    past += Math.abs(angle - angles[axis])
-  }
-  return past
+/**
+ * The Euler XYZ angles of `q`, and by how much in all they are past the ranges. Three angles and their counterparts
+ * past the pole say the same rotation: the ones nearer to the ranges are given.
+ */
+export function anglesOf({ x, y, z, w }: Quaternion, limits: JointLimits, out: Vector3): number {
+  out.set(
+    Math.atan2(2 * (w * x - y * z), 1 - 2 * (x * x + y * y)),
+    Math.asin(clamp(2 * (x * z + w * y), -1, 1)),
+    Math.atan2(2 * (w * z - x * y), 1 - 2 * (y * y + z * z)),
+  )
+  const near = unwind(out, limits)
+  if (near < 0.2) return near
+  const far = unwind(_far.set(out.x + Math.PI, Math.PI - out.y, out.z + Math.PI), limits)
+  if (far < near) out.copy(_far)
+  return Math.min(near, far)
+}
+
+/** How far an angle is past a range: negative below it. */
+export const beyond = (angle: number, range: Range) => angle - clamp(angle, range[0], range[1])
+
+/** Takes whole turns off each angle, towards its range; tells by how much in all they stay outside. */
+function unwind(angles: Vector3, { x, y, z }: JointLimits): number {
+  angles.set(nearest(angles.x, x), nearest(angles.y, y), nearest(angles.z, z))
+  return Math.abs(beyond(angles.x, x)) + Math.abs(beyond(angles.y, y)) + Math.abs(beyond(angles.z, z))
+}
+
+const nearest = (angle: number, range: Range) =>
+  angle - TAU * Math.round((angle - (range[0] + range[1]) / 2) / TAU)
+
+/** Moves a turn on by a small one, given as its axis times its angle, or as a spin that lasts `h` seconds. */
+export function turnBy(q: Quaternion, { x, y, z }: Vector3, h = 1): void {
+  q.premultiply(_spin.set((x * h) / 2, (y * h) / 2, (z * h) / 2, 1)).normalize()
 }

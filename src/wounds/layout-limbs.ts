@@ -1,12 +1,20 @@
 // Lays out the bones of arms and legs. Long bones follow the rig's joints, those of hand and foot the shape of
 // their own skin.
 import { Vector3 } from 'three'
-import type { Side } from '../characters/types'
+import type { BodySegment, Side } from '../characters/types'
+import { TAU } from '../shared/maths'
 import { FOOT_BONE_MARGIN, HAND_BONE_MARGIN, ringFrames, TUBE_SHAPES, type TubeRing } from './bone-tube'
 import { type Layout, mix, moved, SIDES, times, X, Y, Z } from './layout'
 import { hipSocket } from './layout-trunk'
 import { perpendicularUnit } from './measures'
-import { distanceToSkin, handTipPoint, pullInside, SkinDepthMap, type SkinOwner } from './skin-depth'
+import {
+  distanceToSkin,
+  handTipPoint,
+  pullInside,
+  SkinDepthMap,
+  type SkinOwner,
+  type SkinTriangle,
+} from './skin-depth'
 
 const DOWN = new Vector3(0, -1, 0)
 const { box: BOX, tri: TRI, r5: R5, r6: R6 } = TUBE_SHAPES
@@ -27,7 +35,8 @@ export function fleshJoints({ rig, parts }: Pick<SkinOwner, 'rig' | 'parts'>): R
     const upper = parts[`upperarm_${side}`]
     const lower = parts[`forearm_${side}`]
     if (!upper || !lower) continue
-    J[`shoulder_${side}`] = upper.center(0)
+    // Its topmost outline reaches into the trunk: the line of the arm below says where the shoulder is.
+    J[`shoulder_${side}`] = mix(upper.center(0.5), upper.center(1), -0.72)
     J[`elbow_${side}`] = mix(upper.center(1), lower.center(0), 0.5)
     J[`wrist_${side}`] = lower.center(1)
   }
@@ -36,16 +45,41 @@ export function fleshJoints({ rig, parts }: Pick<SkinOwner, 'rig' | 'parts'>): R
 
 export function layoutArms(layout: Layout, owner: SkinOwner): void {
   for (const [side, sign] of SIDES) {
-    layoutArm(layout, side, sign)
+    layoutArm(layout, owner, side, sign)
     layoutHand(layout, owner, side, sign)
   }
 }
 
-function layoutArm(layout: Layout, side: Side, sign: number): void {
+/**
+ * The skin of an arm by its outlines, measured around the flesh. The maps of the mesh see too little of it: the
+ * rig's line may run outside a thin arm, and the shoulder is open towards the trunk.
+ */
+function sleeveOf(part: BodySegment, from: Vector3, to: Vector3): SkinDepthMap {
+  const [rows, sides] = [8, 8]
+  const rings = Array.from({ length: rows + 1 }, (_, i) =>
+    Array.from({ length: sides }, (_, j) =>
+      part.point(i / rows, (TAU * j) / sides, { clothed: false }).clone(),
+    ),
+  )
+  const triangles = rings.slice(1).flatMap((ring, i) =>
+    ring.flatMap((p, j): SkinTriangle[] => {
+      const next = (j + 1) % sides
+      return [
+        [p, ring[next]!, rings[i]![next]!],
+        [p, rings[i]![next]!, rings[i]![j]!],
+      ]
+    }),
+  )
+  return new SkinDepthMap(triangles, from, to)
+}
+
+function layoutArm(layout: Layout, { parts }: SkinOwner, side: Side, sign: number): void {
   const { J, k } = layout
   const shoulder = J[`shoulder_${side}`]!
   const elbow = J[`elbow_${side}`]!
   const wrist = J[`wrist_${side}`]!
+  const upperSkin = sleeveOf(parts[`upperarm_${side}`], shoulder, elbow)
+  const lowerSkin = sleeveOf(parts[`forearm_${side}`], elbow, wrist)
 
   const [d, fwd, lat] = limbFrame(shoulder, elbow, sign)
   const head = moved(shoulder, [lat, -0.004 * k])
@@ -61,13 +95,13 @@ function layoutArm(layout: Layout, side: Side, sign: number): void {
   layout.add(`upperarm.${side}`, ringFrames(humerus, wide, deep, lat), {
     shape: R5,
     // The shoulder is the trunk's skin.
-    hulls: layout.maps(`upperarm_${side}`, `forearm_${side}`, 'torso'),
+    hulls: [upperSkin, lowerSkin, ...layout.maps(`upperarm_${side}`, 'torso')],
     tip0: moved(head, [d, -0.017 * k], [lat, -0.004 * k]),
   })
 
   const [e, front, out] = limbFrame(elbow, wrist, sign)
   const bone = `forearm.${side}`
-  const hulls = layout.maps(`forearm_${side}`, `upperarm_${side}`, `hand_${side}`)
+  const hulls = [lowerSkin, upperSkin, ...layout.maps(`forearm_${side}`, `hand_${side}`)]
   const ulna = [
     moved(elbow, [front, -0.012 * k], [out, -0.008 * k]),
     moved(mix(elbow, wrist, 0.25), [front, -0.01 * k], [out, -0.004 * k]),

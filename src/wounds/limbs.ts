@@ -4,7 +4,7 @@ import { Vector3 } from 'three'
 import { FACE_LANDMARKS } from '../characters/template'
 import type { Character, SegmentName, Side } from '../characters/types'
 import { clamp, lerp, TAU } from '../shared/maths'
-import { prismContains } from './prism'
+import { nearPrism, prismContains } from './prism'
 import type * as T from './types'
 
 interface Limb {
@@ -100,6 +100,9 @@ export interface Patient extends Pick<Character, 'parts' | 'rig'> {
 /** Measures the space inside the ribs, whose lower end parts chest from belly. */
 export type ThoraxOf<C> = (character: C) => { thorax: { slices: { y: number }[] } }
 
+/** How much is destroyed of the section at `t`. */
+type Share = T.BoneInjury['sections'][number]
+
 interface Injury {
   from: string | null
   cause: T.InjuryCause | null
@@ -117,6 +120,8 @@ export class LimbAssessment<C extends Patient = Character> implements T.LimbAsse
   healed: Set<T.Hole> | null = null
   private readonly boneOf: Map<string, number>
   private geometry: T.LimbGeometry | null = null
+  /** The last answer of `sections` for each bone: most shots leave most bones alone. */
+  private readonly measured = new Map<T.BoneGeometry, { prisms: T.HolePrism[]; shares: Share[] }>()
   private ribLine: number | null = null
 
   constructor(
@@ -208,28 +213,25 @@ export class LimbAssessment<C extends Patient = Character> implements T.LimbAsse
   }
 
   /** The destroyed share of each section; `wide` counts healed channels too. */
-  sections(name: string, prisms: T.HolePrism[], wide = false): { t: number; f: number }[] {
+  sections(name: string, prisms: T.HolePrism[], wide = false): Share[] {
     const geometry = this.geo[name]
     if (!geometry) return []
     const { bones } = geometry
     const candidates = wide
       ? prisms.filter(prism => prism.bones.some(bone => bones.includes(bone)))
       : this.prismsOf(prisms, bones)
-    return geometry.sections.map(({ t, C, rMax, p, w, wSum }) => {
-      const near = candidates.filter(({ A, u, L, reach }) => {
-        const x = C.x - A.x
-        const y = C.y - A.y
-        const z = C.z - A.z
-        const s = clamp(x * u.x + y * u.y + z * u.z, 0, L)
-        return (x - u.x * s) ** 2 + (y - u.y * s) ** 2 + (z - u.z * s) ** 2 < (reach + rMax) ** 2
-      })
-      if (!near.length) return { t, f: 0 }
-      let gone = 0
-      for (let i = 0; i < w.length; i++) {
-        if (near.some(prism => prismContains(prism, p[i * 3]!, p[i * 3 + 1]!, p[i * 3 + 2]!))) gone += w[i]!
-      }
-      return { t, f: gone / wSum }
-    })
+    const known = this.measured.get(geometry)
+    if (
+      known?.prisms.length === candidates.length &&
+      known.prisms.every((prism, i) => prism === candidates[i])
+    )
+      return known.shares
+    const shares = geometry.sections.map(section => ({
+      t: section.t,
+      f: destroyedShare(section, candidates),
+    }))
+    this.measured.set(geometry, { prisms: candidates, shares })
+    return shares
   }
 
   /** Whether both bones of a leg can still carry. */
@@ -245,7 +247,8 @@ export class LimbAssessment<C extends Patient = Character> implements T.LimbAsse
     for (const { hole } of this.prismsOf(prisms, bones)) {
       const { A, B, r, rOut = r } = hole
       for (let k = 1; k < core.length; k++) {
-        const [a, b] = [core[k - 1]!, core[k]!]
+        const a = core[k - 1]!
+        const b = core[k]!
         const { distance, s } = segmentDistance(A, B, _a.fromArray(a.p), _b.fromArray(b.p))
         if (distance < lerp(r, rOut, s) + INJURY_RULES.coreHit * Math.max(a.r, b.r))
           return { t: (a.t + b.t) / 2, d: distance }
@@ -364,17 +367,13 @@ export class LimbAssessment<C extends Patient = Character> implements T.LimbAsse
     const bones: Record<string, T.BoneInjury> = {}
     let from: string | null = null
     let cause: T.InjuryCause | null = null
-    const wide: Record<string, { t: number; f: number }[]> = {}
+    const wide: Record<string, Share[]> = {}
     for (const name of names) {
       const sections = this.sections(name, prisms)
       wide[name] = this.healed?.size ? this.sections(name, prisms, true) : sections
       const fracture = Boolean(this.fracture(name, prisms))
-      const worst = Math.max(0, ...sections.map(({ f }) => f))
-      bones[name] = {
-        fracture,
-        worst: round3(worst),
-        sections: sections.map(({ t, f }) => ({ t, f: round3(f) })),
-      }
+      const { worst, shown } = summaryOf(sections)
+      bones[name] = { fracture, worst: round3(worst), sections: shown }
       if (from || !(fracture || worst > limpF)) continue
       from = name
       cause = fracture ? 'fracture' : 'chair'
@@ -469,7 +468,8 @@ export class LimbAssessment<C extends Patient = Character> implements T.LimbAsse
   rows(report: T.InjuryReport | null = this.last, note = ''): T.StatusRow[] {
     if (!report) return []
     const rows: T.StatusRow[] = []
-    if (report.dead) rows.push({ text: DEATH_TEXTS[report.death?.cause ?? 'tête'], kind: 'dead' })
+    if (report.dead)
+      rows.push({ text: DEATH_TEXTS[report.death?.cause ?? 'tête'] ?? DEATH_TEXTS.tête, kind: 'dead' })
     else if (report.down) rows.push({ text: note ? `À terre (${note})` : 'À terre', kind: 'down' })
     const { pts, total } = report.trauma
     const shown = (Object.keys(pts) as T.TraumaRegion[]).filter(r => r !== 'membres' || pts[r]! >= 3)
@@ -497,6 +497,34 @@ const intact = (): LimbAssessment['sticky'] => ({
   neck: null,
 })
 
+const _summaries = new WeakMap<Share[], { worst: number; shown: Share[] }>()
+
+/** A bone's largest share, and all of them as a report gives them. */
+function summaryOf(shares: Share[]) {
+  let summary = _summaries.get(shares)
+  if (!summary) {
+    const worst = shares.reduce((most, { f }) => Math.max(most, f), 0)
+    _summaries.set(shares, (summary = { worst, shown: shares.map(({ t, f }) => ({ t, f: round3(f) })) }))
+  }
+  return summary
+}
+
+const _near: T.HolePrism[] = []
+
+function destroyedShare({ C, rMax, p, w, wSum }: T.BoneSection, prisms: T.HolePrism[]): number {
+  let near = 0
+  for (let k = 0; k < prisms.length; k++)
+    if (nearPrism(prisms[k]!, C.x, C.y, C.z, rMax)) _near[near++] = prisms[k]!
+  let gone = 0
+  for (let i = 0; near && i < w.length; i++) {
+    let k = 0
+    while (k < near && !prismContains(_near[k]!, p[i * 3]!, p[i * 3 + 1]!, p[i * 3 + 2]!)) k++
+    if (k < near) gone += w[i]!
+  }
+  _near.length = 0
+  return gone / wSum
+}
+
 function severedText(key: T.LimbKey, { bone, old }: T.SeverPoint): string {
   return old ? (isLeg(key) ? 'amputée' : 'amputé') : SEVERED_TEXTS[kindOf(bone)]!
 }
@@ -521,7 +549,8 @@ function segmentDistance(A: Vector3, B: Vector3, C: Vector3, D: Vector3): { dist
   const c = _d1.dot(_r)
   const f = _d2.dot(_r)
   const point = 1e-12
-  let [s, t] = [0, 0]
+  let s = 0
+  let t = 0
   if (a > point && e > point) {
     const b = _d1.dot(_d2)
     const spread = a * e - b * b

@@ -1,10 +1,18 @@
 // What one sees of a body's skin from within: raw and dark. It is drawn with the skin's own geometry wherever
 // the body is open.
-import { BackSide, MeshLambertMaterial } from 'three'
+import { BackSide, type Material, MeshLambertMaterial } from 'three'
 import { PART_COLORS } from '../characters/atlas'
 import { addPatch } from '../shared/patch'
 
 const glsl = (rgb: readonly number[]) => `vec3(${rgb.map(x => x.toFixed(4)).join(', ')})`
+
+/**
+ * For what lies under the skin. In a smoothed picture, a triangle that is seen edge-on may get the depth that its plane
+ * has a pixel further on, and show through as a speck: it is set back by as much.
+ */
+export function keepUnderSkin<M extends Material>(material: M): M {
+  return Object.assign(material, { polygonOffset: true, polygonOffsetFactor: 1, polygonOffsetUnits: 0 })
+}
 
 let _dedans: MeshLambertMaterial | null = null
 
@@ -33,5 +41,5 @@ export function liningMaterial(): MeshLambertMaterial {
       fragment: { after: { color_fragment: 'diffuseColor.rgb = vec3(0.045, 0.009, 0.008);' } },
     },
   )
-  return _dedans
+  return keepUnderSkin(_dedans)
 }

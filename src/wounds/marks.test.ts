@@ -1,4 +1,4 @@
-import { type Bone, Group, Matrix4, Vector3 } from 'three'
+import { type Bone, type BufferGeometry, Group, Matrix4, Mesh, Raycaster, Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { BONE_INDEX } from '../characters/rig'
 import type { Character } from '../characters/types'
@@ -98,6 +98,21 @@ it.each([
   const character = body()
   const names = [...decalBones(character, BONE_INDEX[bone]!)].map(i => character.skeleton.bones[i]!.name)
   expect(new Set(names)).toEqual(new Set(covered))
+})
+
+it('spans no channel that was there before it', () => {
+  const character = body()
+  const group = new Group()
+  const damage = new HoleDamage(character, group)
+  const mode: Marked = { damage, group, marks: [], bleeds: [] }
+  const A = character.parts.torso.point(0.35, 0)
+  const bone = BONE_INDEX.spine!
+  damage.add({ A, B: A.clone().setZ(-0.3), r: CHANNEL_RADIUS * 2, b1: bone, b2: bone })
+  addWound(mode, character, chest(character), FRONT, 1, 1, bone)
+  const ray = new Raycaster(A.clone().setZ(1), FRONT.clone().negate())
+  const { geometry, userData } = mode.bleeds[0]!.mesh!
+  const spans = (decal: BufferGeometry) => ray.intersectObject(new Mesh(decal)).length > 0
+  expect([spans(userData.src), spans(geometry)]).toEqual([true, false])
 })
 
 it('is cut by later channels', () => {

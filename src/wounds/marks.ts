@@ -1,24 +1,16 @@
 // The wound marks of one body: made by its shots, at most thirty, and carried off by a hat that flies away.
-import type { Material, Matrix4, SkinnedMesh, Vector3 } from 'three'
+import type { Group, Material, Matrix4, SkinnedMesh, Vector3 } from 'three'
 import type { Character } from '../characters/types'
 import { WoundDecal } from './bleeding'
 import { filterByUvRects } from './cutting'
 import { decalBones, dropMark, recutAttached, showAttached } from './decals'
 import { impactRing } from './impact'
-import type {
-  AccessoryKind,
-  AttachedData,
-  Calibre,
-  HoleDamage,
-  LooseAccessory,
-  ShootMode,
-  UvRect,
-} from './types'
+import type { AccessoryKind, Calibre, LooseAccessory, ShootMode, UvRect } from './types'
 
 /** Rings, and bleeding decals. */
-export const MARK_LIMIT = 30
+const MARK_LIMIT = 30
 
-type Marked = Pick<ShootMode, 'damage' | 'group' | 'marks' | 'bleeds'> & Partial<Pick<ShootMode, 'defer'>>
+type Marked = Pick<ShootMode, 'damage' | 'group' | 'marks' | 'bleeds'>
 
 /** Marks a body where a bullet went in or out; false when there is no skin to mark. */
 export function addWound(
@@ -31,59 +23,39 @@ export function addWound(
   bone = -1,
   on: AccessoryKind | null = null,
 ): boolean {
-  const { damage, group, marks, bleeds } = mode
+  const { damage, group, marks } = mode
   const source = damage?.src ?? character.mesh.geometry
   const bones = bone >= 0 ? decalBones(character, bone) : null
   const place = [character, point, normal, scale, source, calibre, bones] as const
   const ring = impactRing(...place)
   if (!ring) return false
   ring.userData.on = on
-  cutMark(mode, ring, on)
+  recutAttached(damage, ring)
   group.add(ring)
   marks.push(ring)
   while (marks.length > MARK_LIMIT) dropMark(group, marks.shift()!)
 
   const blood = new WoundDecal(...place)
   blood.on = on
-  if (!blood.mesh) {
-    blood.dispose()
-    return true
-  }
-  cutMark(mode, blood.mesh, on)
-  group.add(blood.mesh)
-  bleeds.push(blood)
-  while (bleeds.length > MARK_LIMIT) {
-    const oldest = bleeds.shift()!
-    if (oldest.mesh) dropMark(group, oldest.mesh)
-    oldest.dispose()
-  }
+  addBleed(mode, blood)
   return true
 }
 
-/**
- * Its own hole is painted into a mark, so the channels can wait, unless an accessory is about to fly off with it.
- * What would hang in the air, where a limb or a hat was, goes at once.
- */
-function cutMark(mode: Marked, mark: SkinnedMesh, on: AccessoryKind | null): void {
-  const { damage } = mode
-  if (on || !mode.defer) {
-    recutAttached(damage, mark)
+/** Lays a bleeding decal on the body, unless it found no skin. */
+export function addBleed({ damage, group, bleeds }: Marked, decal: WoundDecal): void {
+  if (!decal.mesh) {
+    decal.dispose()
     return
   }
-  if (damage && hangsInAir(mark, damage)) {
-    const data: AttachedData = mark.userData
-    data.src = mark.geometry
-    showAttached(mark, damage.cut(data.src, null, [])!)
-  }
-  mode.defer(() => {
-    if (mark.parent && mode.damage === damage) recutAttached(damage, mark)
-  })
+  recutAttached(damage, decal.mesh)
+  group.add(decal.mesh)
+  bleeds.push(decal)
+  while (bleeds.length > MARK_LIMIT) dropBleed(group, bleeds.shift()!)
 }
 
-function hangsInAir({ geometry }: SkinnedMesh, { cuts, removed }: HoleDamage): boolean {
-  const bones = geometry.attributes.skinIndex!.array
-  if (cuts.some(({ sub }) => bones.some(bone => sub.has(bone)))) return true
-  return removed.length > 0 && filterByUvRects(geometry, removed, 'srcUv') !== geometry
+export function dropBleed(group: Group, decal: Marked['bleeds'][number]): void {
+  if (decal.mesh) dropMark(group, decal.mesh)
+  decal.dispose()
 }
 
 /** Hands an accessory what lies on it; a mark on its edge is shared with the body. */

@@ -1,6 +1,7 @@
 // The intestines: a small bowel coiled in two layers behind the belly wall, and the colon around it.
 import { Box3, CatmullRomCurve3, type Color, Vector3 } from 'three'
 import type { Character } from '../characters/types'
+import { trunkWeights } from '../characters/waist'
 import { TAU } from '../shared/maths'
 import type { Generator } from '../shared/random'
 import type { CavityMap } from './cavity-map'
@@ -89,7 +90,9 @@ export function buildIntestines(
   around.max.y = Math.min(around.max.y, yT + Rc + 0.01)
   const inside = (p: Vector3) =>
     around.containsPoint(p) && (near(p, bowel, rs + 0.004) || near(p, colon, 0.95 * Rc))
-  return { name: 'intestins', geo: soup.build(p => map.bone(p)), inside, yF, yT, Rc, xc }
+  // They bend as the belly over them does, or they would come through it.
+  const geo = soup.build(({ y }) => trunkWeights(y > waist.y ? 'spine' : 'hips', waist.y, y))
+  return { name: 'intestins', geo, inside, yF, yT, Rc, xc }
 }
 
 interface Belly extends Pick<IntestinesOrgan, 'yF' | 'yT' | 'Rc' | 'xc'> {

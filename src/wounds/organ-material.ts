@@ -44,6 +44,14 @@ export interface BrainMaterial extends MeshPhongMaterial {
   userData: { drain: IUniform<Vector4> }
 }
 
+/** Windings a finger wide and the cleft between the halves, finer than the triangles, with blood in them. */
+const FURROWS = /* glsl */ `
+vec3 pli = floor(vCerveau * 700.0) * 0.4;
+pli += 1.1 * sin(pli.yzx * 0.63 + 1.0);
+float sillon = abs(dot(sin(pli), cos(pli.yzx)));
+sillon = min(sillon, abs(vCerveau.x) * 110.0);
+diffuseColor.rgb *= mix(vec3(0.42, 0.08, 0.07), vec3(1.05, 0.95, 0.9), smoothstep(0.05, 0.7, sillon));`
+
 /** Each brain has its own: it shrinks by itself as it runs out. */
 export function brainMaterial(): BrainMaterial {
   const drain = { value: new Vector4() }
@@ -51,9 +59,10 @@ export function brainMaterial(): BrainMaterial {
     name: 'organe-cerveau',
     uniforms: { uDrain: drain },
     vertex: {
-      declare: 'uniform vec4 uDrain;',
-      after: { begin_vertex: 'transformed = mix(transformed, uDrain.xyz, uDrain.w);' },
+      declare: 'uniform vec4 uDrain;\nvarying vec3 vCerveau;',
+      after: { begin_vertex: 'vCerveau = position;\ntransformed = mix(transformed, uDrain.xyz, uDrain.w);' },
     },
+    fragment: { declare: 'varying vec3 vCerveau;', after: { color_fragment: FURROWS } },
   })
   material.userData.drain = drain
   return material as BrainMaterial

@@ -8,6 +8,7 @@ import {
   Uint16BufferAttribute,
   Vector3,
 } from 'three'
+import type { SkinWeights } from '../characters/types'
 import { TAU } from '../shared/maths'
 import { perpendicularUnit } from './measures'
 
@@ -51,15 +52,19 @@ export class TriangleSoup {
     this.c.push(r, g, blue, r, g, blue, r, g, blue)
   }
 
-  /** Each corner hangs wholly on the bone with the skin index that `boneOf` gives. */
-  build(boneOf: (p: Vector3) => number): BufferGeometry {
+  /** Each corner hangs where `boneOf` says: wholly on the bone with that skin index, or on several. */
+  build(boneOf: (p: Vector3) => number | SkinWeights): BufferGeometry {
     const corners = this.p.length / 3
     const bones = new Uint16Array(4 * corners)
     const weights = new Float32Array(4 * corners)
     const corner = new Vector3()
     for (let i = 0; i < corners; i++) {
-      bones[4 * i] = boneOf(corner.fromArray(this.p, 3 * i))
-      weights[4 * i] = 1
+      const hangs = boneOf(corner.fromArray(this.p, 3 * i))
+      const shares: SkinWeights = typeof hangs === 'number' ? [[hangs, 1]] : hangs
+      for (let e = 0; e < shares.length; e++) {
+        bones[4 * i + e] = shares[e]![0]
+        weights[4 * i + e] = shares[e]![1]
+      }
     }
     const geometry = new BufferGeometry()
     geometry.setAttribute('position', new Float32BufferAttribute(this.p, 3))
@@ -81,13 +86,11 @@ export function sphereInto(
 ): void {
   const flat = sphere.index ? sphere.toNonIndexed() : sphere
   const { position } = flat.attributes
-  const placed = new Map<string, Vector3>()
+  const placed = new Map<number, Vector3>()
+  const rounded = (x: number) => Math.round(x * 1e4) + 1e4
   const corner = (i: number): Vector3 => {
     const direction = new Vector3().fromBufferAttribute(position!, i).normalize()
-    const key = direction
-      .toArray()
-      .map(x => Math.round(x * 1e4))
-      .join()
+    const key = (rounded(direction.x) * 3e4 + rounded(direction.y)) * 3e4 + rounded(direction.z)
     let point = placed.get(key)
     if (!point) {
       point = place(direction)
@@ -105,17 +108,19 @@ export function sphereInto(
 
 export type TubeFrame = [tangent: Vector3, normal: Vector3, binormal: Vector3]
 
-/** A frame at each point of a path, carried along it without twisting. */
-export function tubeFrames(points: readonly Vector3[]): TubeFrame[] {
+const _carried = new Vector3()
+
+/** A frame at each point of a path, carried along it without twisting. Those in `frames` are used again. */
+export function tubeFrames(points: readonly Vector3[], frames: TubeFrame[] = []): TubeFrame[] {
   const last = points.length - 1
-  const carried = new Vector3()
-  return points.map((_, i) => {
-    const tangent = points[Math.min(last, i + 1)]!.clone()
-      .sub(points[Math.max(0, i - 1)]!)
-      .normalize()
-    perpendicularUnit(carried, tangent, carried)
-    return [tangent, carried.clone(), tangent.clone().cross(carried)]
-  })
+  _carried.set(0, 0, 0)
+  for (let i = 0; i <= last; i++) {
+    const [tangent, normal, binormal] = (frames[i] ??= [new Vector3(), new Vector3(), new Vector3()])
+    tangent.subVectors(points[Math.min(last, i + 1)]!, points[Math.max(0, i - 1)]!).normalize()
+    normal.copy(perpendicularUnit(_carried, tangent, _carried))
+    binormal.crossVectors(tangent, normal)
+  }
+  return frames
 }
 
 /** Adds a closed tube along a path. */

@@ -46,12 +46,12 @@ it.each([
   })
 })
 
-it('gives each body the same organs every time, and its shirt, inside its skin', () => {
+it('gives each body the same organs every time, inside its skin', () => {
   const [first, second] = [makeMannequin(), makeMannequin()].map(buildOrgans) as [
     ReturnType<typeof buildOrgans>,
     ReturnType<typeof buildOrgans>,
   ]
-  expect(first.map(({ name }) => name)).toEqual(['cerveau', 'poumons', 'intestins', 'chemise'])
+  expect(first.map(({ name }) => name)).toEqual(['cerveau', 'poumons', 'intestins'])
   const { map } = torsoOf()
   for (const [i, part] of first.entries()) {
     const { position } = (part.mesh as SkinnedMesh).geometry.attributes

@@ -13,8 +13,8 @@ import { buildIntestines } from './organ-guts'
 import { buildLungs } from './organ-lungs'
 import { brainMaterial, organMesh, organsMaterial } from './organ-material'
 import type { Organ } from './organ-shapes'
-import { shirtPart } from './shirt'
 import { skeletonCavities } from './skeleton'
+import { runToEnd } from './steps'
 import type { InteriorPart, Steps } from './types'
 
 type Joints = Record<'neck' | 'headTop' | 'crotch' | 'waist', Vector3>
@@ -60,18 +60,15 @@ export function* organSteps(character: Character): Steps<OrganPart[]> {
     attempt('poumons', () => organPart(character, buildLungs(character, torso, rand, cavities?.thorax)))
     yield
     attempt('intestins', () => gutsPart(character, torso, bones, rand))
+    // Whoever takes the parts has work of his own to do with them.
     yield
-    attempt('chemise', () => shirtPart(character, torso))
   }
   return parts
 }
 
 /** All at once. */
 export function buildOrgans(character: Character): OrganPart[] {
-  const steps = organSteps(character)
-  let step = steps.next()
-  while (!step.done) step = steps.next()
-  return step.value
+  return runToEnd(organSteps(character))
 }
 
 export function organPart(

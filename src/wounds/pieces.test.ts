@@ -1,11 +1,15 @@
 import { Group, Quaternion, Vector3 } from 'three'
-import { expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
+import { rngOf } from '../shared/random'
 import { cutPlaneAt } from './cutplane'
+import { lowestVertex } from './essai-peau'
 import { HoleDamage } from './holes'
 import { jointLimits } from './joints'
 import { makeMannequin } from './mannequin'
 import { SeveredPiece } from './pieces'
 import { BloodPools } from './pools'
+
+afterEach(() => void vi.restoreAllMocks())
 
 function sever(bone: string, t: number, speed = 1, dir: Vector3 | null = new Vector3(0, 0, -1)) {
   const character = makeMannequin()
@@ -43,6 +47,20 @@ it('holds what lay beyond the cut, and nothing else', () => {
     expect(cut.sub.has(skinIndex!.getX(i))).toBe(true)
   }
   expect(meshes.map(({ name }) => name)).toEqual(['morceau', 'dedans', 'coupe'])
+})
+
+it.each([
+  ['forearm.L', 0.5],
+  ['forearm.L', 0.9],
+  ['thigh.R', 0.2],
+  ['thigh.R', 0.85],
+  ['shin.L', 0.9],
+])('%s cut at %f comes to rest on the ground, neither in it nor above', (bone, t) => {
+  vi.spyOn(Math, 'random').mockImplementation(rngOf(bone + t))
+  const piece = sever(bone, t)
+  for (let i = 0; i < 360; i++) piece.update(1 / 60)
+  expect(piece.sim.asleep).toBe(true)
+  expect(Math.abs(lowestVertex(piece.body!))).toBeLessThan(0.02)
 })
 
 it('falls, bleeds where it lies, obeys who holds it, and falls again', () => {

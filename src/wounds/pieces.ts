@@ -16,6 +16,7 @@ import { clipByPlanes, cutByPrisms, planeTouches } from './cutting'
 import { liningMaterial } from './lining'
 import { DripEmitter, groundHeight } from './pools'
 import { Ragdoll } from './ragdoll'
+import type { RagdollOptions } from './ragdoll-layout'
 import type * as T from './types'
 
 /** m/s along the shot, and upwards. */
@@ -59,7 +60,7 @@ export class SeveredPiece implements T.SeveredPiece {
   readonly drips: DripEmitter | null = null
   private readonly pools: T.BloodPools | null
   private readonly limits: T.LimitsOf
-  private readonly plan: ConstructorParameters<typeof Ragdoll>[4]
+  private readonly plan: RagdollOptions
 
   constructor(
     private readonly character: Character,

@@ -10,6 +10,9 @@ import { HitReactor } from './reactor'
 import type { LimbKey } from './types'
 
 const STEP = 1 / 60
+/** What the dead were doing, and how far apart they lie. */
+const CLIPS = ['idle', 'walk', 'run', 'yell']
+const ECART = 2.1
 
 /** Grounds to fall on: how high they are along x. */
 const SOLS: Record<string, (x: number) => number> = {
@@ -93,19 +96,21 @@ export const chutes: Genre = {
 }
 
 export const gisants: Genre = {
-  texte: 'how the dead lie: corps as above, combien=<number>, graine=<seed>, seen from above with hauteur=60',
+  texte:
+    'how the dead lie: corps as above or several with commas, combien=<number>, graine=<seed>, seen from above with hauteur=60',
   exemple: 'combien=8&vue=grand&hauteur=60',
   montrer: async question => {
     const rangee = new Group()
     const hasard = rngOf(question.get('graine') ?? 'gisants')
+    const gens = (question.get('corps') ?? 'mannequin').split(',')
     const combien = Number(question.get('combien')) || 8
     for (let i = 0; i < combien; i++) {
-      const character = await corpsDe(question)
+      const character = await corpsDe(new URLSearchParams({ corps: gens[i % gens.length] }))
       const reactor = new HitReactor(character)
       const [clip, angle, debut] = [CLIPS[i % CLIPS.length], hasard() * TAU, hasard() * 3]
       for (let t = 0; t < 6; t += STEP) {
-        applyPose(character.bones, t < 0.1 ? clip : 'rest', debut + t)
-        if (t === 0) {
+        applyPose(character.bones, reactor.dead ? 'rest' : clip, debut + t)
+        if (reactor.shownN === 2) {
           const dir = new Vector3(Math.sin(angle), 0, Math.cos(angle))
           reactor.kill({ point: new Vector3(0, 1.3, 0), dir, strength: 0.5 + hasard() })
         }
@@ -113,11 +118,10 @@ export const gisants: Genre = {
         character.jiggle?.update(STEP)
       }
       const { x, z } = character.bones.hips.position
-      character.root.position.set((i % 4) * 2 - x, 0, Math.floor(i / 4) * 2 - z)
+      character.root.position.set((i % 4) * ECART - x, 0, Math.floor(i / 4) * ECART - z)
       rangee.add(character.root)
     }
     rangee.updateMatrixWorld(true)
     return { objet: rangee, seul: true }
   },
 }
-const CLIPS = ['idle', 'walk', 'run', 'yell']

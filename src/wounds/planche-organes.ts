@@ -1,5 +1,5 @@
 // The organs on the looking page: alone, in a translucent body, and through what a shot opened. And the spray.
-import { Group } from 'three'
+import { Group, PerspectiveCamera, Vector3, type WebGLRenderer } from 'three'
 import { applyPose } from '../characters/anim'
 import type { Genre, Planche } from '../shared/planche-types'
 import { HoleDamage } from './holes'
@@ -9,12 +9,13 @@ import { canaux } from './planche-trous'
 import { setGroundProvider } from './pools'
 import { buildSkeletonInterior } from './skeleton'
 import { BloodSpatter } from './spray'
+import { runToEnd } from './steps'
 import type { InteriorPart } from './types'
 import { BackstopWall } from './wall'
 
 const organes: Genre = {
   texte:
-    'the organs of a body: corps, peau=<0 to 1> shows the skin, os=1 the bones, seul=<name> one organ, tirs opens all',
+    'the organs of a body: corps, peau=<0 to 1> shows the skin, os=1 the bones, seul=<names> only those, pli and cote bend the back in radians, tirs opens all',
   exemple: [
     'corps=Dada&vers=0,1.2,0&distance=1.6',
     'corps=Dada&seul=cerveau&vers=0,1.7,0&distance=0.5',
@@ -22,22 +23,21 @@ const organes: Genre = {
   ],
   montrer: async question => {
     const character = await corpsDe(question)
-    const os = buildSkeletonInterior(character)
-    let etape = os.next()
-    while (!etape.done) etape = os.next()
+    const os = runToEnd(buildSkeletonInterior(character))
     const debut = performance.now()
     const parts: InteriorPart[] = buildOrgans(character)
     const duree = performance.now() - debut
-    if (question.get('os')) parts.push(...etape.value)
+    if (question.get('os')) parts.push(...os)
     const objet = new Group().add(character.root)
     const damage = new HoleDamage(character, objet)
     const seul = question.get('seul')
     for (const part of parts) {
-      if (seul && part.name !== seul) continue
+      if (seul && !seul.includes(part.name!)) continue
       objet.add(part.mesh!)
       damage.addInterior(part)
     }
     voilerPeau(character, Number(question.get('peau') ?? 0))
+    character.bones.spine!.rotation.set(Number(question.get('pli')), 0, Number(question.get('cote')))
     damage.prepare()
     const trous = canaux(character, question.get('tirs'))
     if (trous.length) damage.addMany(trous)
@@ -57,10 +57,21 @@ const organes: Genre = {
   },
 }
 
+/** The card takes over only once stains have been drawn: a first spray gives it the time, and is wiped off. */
+async function choisirSechage(spatter: BloodSpatter, objet: Group, renderer: WebGLRenderer): Promise<void> {
+  spatter.emit({ entry: new Vector3(0, 0.1, 0), exit: null, dir: new Vector3(0, 1, 0) })
+  for (let i = 0; i < 30 && spatter.gpu.mode === 'attente'; i++) {
+    spatter.update(0.1)
+    renderer.render(objet, new PerspectiveCamera())
+    await new Promise(requestAnimationFrame)
+  }
+  spatter.clear()
+}
+
 const gerbe: Genre = {
-  texte: 'the spray of shots through a body, and the stains on wall and floor: corps, tirs',
+  texte: 'the spray of shots through a body, and the stains on wall and floor: corps, tirs, calculGPU=0',
   exemple: ['corps=Dada&tirs=spine+c2&vue=bande&temps=0.02,0.05,0.1,0.2,0.4,0.8,3,9'],
-  montrer: async question => {
+  montrer: async (question, renderer) => {
     const character = await corpsDe(question)
     applyPose(character.bones, 'idle', 0)
     const objet = new Group().add(character.root)
@@ -68,6 +79,7 @@ const gerbe: Genre = {
     mur.set(true, { position: objet.position.clone().set(0, 1.6, 4) }, character)
     setGroundProvider(() => 0)
     const spatter = new BloodSpatter(objet, () => [mur.mesh])
+    await choisirSechage(spatter, objet, renderer)
     const notes = lireTirs(question.get('tirs') ?? 'spine').map(tir => {
       const { origine, vers } = viser(character, tir)
       const vise = origine.clone().addScaledVector(vers, 3)
@@ -86,7 +98,7 @@ const gerbe: Genre = {
       temps: secondes => {
         for (; t < secondes - 1 / 120; t += 1 / 60) spatter.update(1 / 60)
       },
-      note: notes.join(' · '),
+      note: [...notes, `dried on the ${spatter.gpu.mode === 'gpu' ? 'card' : 'processor'}`].join(' · '),
     }
   },
 }

@@ -1,20 +1,17 @@
-// The skeleton on the looking page: alone, in a translucent body, and through a channel.
-import { Group, Mesh, MeshLambertMaterial, SphereGeometry, type Vector3 } from 'three'
+// The skeleton on the looking page: alone, in a translucent body, through a channel, and in stumps.
+import { type BufferGeometry, Group, Mesh, MeshLambertMaterial, SphereGeometry, type Vector3 } from 'three'
 import { applyPose } from '../characters/anim'
 import type { Character } from '../characters/types'
 import type { Genre } from '../shared/planche-types'
+import { cutMaterial, cutPlaneAt, freshStumpCap, oldStumpCap, oldStumpMaterial } from './cutplane'
+import { clipByPlanes } from './cutting'
 import { HoleDamage } from './holes'
+import { Z } from './layout'
 import { corpsDe, voilerPeau } from './planche-tirs'
 import { canaux } from './planche-trous'
 import { buildSkeletonInterior, skeletonCavities } from './skeleton'
-import type { InteriorPart, Steps } from './types'
-
-function jusquAuBout<T>(steps: Steps<T>): T {
-  for (;;) {
-    const { done, value } = steps.next()
-    if (done) return value
-  }
-}
+import { runToEnd } from './steps'
+import type { InteriorPart } from './types'
 
 /** Ellipsoids where the organs will lie. */
 function creux(character: Character): Group {
@@ -49,7 +46,7 @@ export const squelette: Genre = {
   montrer: async question => {
     const character = await corpsDe(question)
     const debut = performance.now()
-    const [os] = jusquAuBout(buildSkeletonInterior(character)) as [InteriorPart]
+    const [os] = runToEnd(buildSkeletonInterior(character)) as [InteriorPart]
     const duree = performance.now() - debut
     const objet = new Group().add(character.root, os.mesh!)
 
@@ -72,5 +69,39 @@ export const squelette: Genre = {
       },
       note: `${os.mesh!.userData.triangles} triangles of bone · ${Math.round(duree)} ms`,
     }
+  },
+}
+
+const MEMBRES = ['upperarm.L', 'forearm.L', 'hand.L', 'thigh.L', 'shin.L', 'foot.L']
+
+export const moignons: Genre = {
+  texte: 'the stump of every limb, fresh above and healed below: corps, t=<place of the cut along each>',
+  exemple: ['corps=Dada&vue=grand&taille=1500x560&hauteur=0', 'corps=Kevin&t=0.9&vue=grand&angle=35'],
+  montrer: async question => {
+    const character = await corpsDe(question)
+    const { geometry: peau, material } = character.mesh
+    const os = runToEnd(buildSkeletonInterior(character))[0]!.mesh!
+    const t = Number(question.get('t') ?? 0.5)
+    const objet = new Group()
+    for (const [i, membre] of MEMBRES.entries()) {
+      const cut = cutPlaneAt(character, membre, t)
+      const bout = (entier: BufferGeometry) =>
+        clipByPlanes(clipByPlanes(entier, [cutPlaneAt(character, membre, t - 0.3)], true), [cut])
+      for (const [y, chair] of [
+        [0.5, new Mesh(freshStumpCap(cut, peau, [os.geometry], 1), cutMaterial())],
+        [0.25, new Mesh(oldStumpCap(cut, peau, [os.geometry]), oldStumpMaterial())],
+      ] as const) {
+        const moignon = new Group().add(
+          chair,
+          new Mesh(bout(peau), material),
+          new Mesh(bout(os.geometry), os.material),
+        )
+        for (const maille of moignon.children) maille.position.sub(cut.C)
+        moignon.quaternion.setFromUnitVectors(cut.n, Z)
+        moignon.position.set(0.23 * i, y, 0)
+        objet.add(moignon)
+      }
+    }
+    return { objet, seul: true }
   },
 }

@@ -13,12 +13,13 @@ import {
 import { applyPose } from '../characters/anim'
 import type { Character } from '../characters/types'
 import type { Genre } from '../shared/planche-types'
+import { channelsAlong } from './channels'
 import { cutMaterial, cutPlaneAt, freshStumpCap, oldStumpCap, oldStumpMaterial } from './cutplane'
 import { clipByPlanes } from './cutting'
 import { HoleDamage } from './holes'
 import { LimbAssessment } from './limbs'
 import { corpsDe, lireTirs, viser } from './planche-tirs'
-import { castAtBody, channelsAlong, holeOf, readyForRays, toLocalDirection } from './ray'
+import { castAtBody, holeOf, readyForRays, toLocalDirection } from './ray'
 import type { Hole, InteriorPart } from './types'
 
 /** A straight bone along each limb, so that stumps and channels show what bones do to them. */

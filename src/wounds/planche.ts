@@ -3,11 +3,12 @@ import { Group, PerspectiveCamera, Vector3, type WebGLRenderer } from 'three'
 import { applyPose } from '../characters/anim'
 import type { Character, Side } from '../characters/types'
 import type { Planche, Sujet } from '../shared/planche-types'
+import { rngOf } from '../shared/random'
 import { chutes, gisants } from './planche-chutes'
 import { interieur } from './planche-organes'
 import { sang } from './planche-sang'
-import { squelette } from './planche-squelette'
-import { corpsDe, lireTirs, type Tir, viser } from './planche-tirs'
+import { moignons, squelette } from './planche-squelette'
+import { corpsDe, gerbe, lireTirs, type Tir, viser } from './planche-tirs'
 import { trous } from './planche-trous'
 import { ShootMode } from './shoot'
 import type { CutKey, HitReport } from './types'
@@ -15,17 +16,10 @@ import type { CutKey, HitReport } from './types'
 const STEP = 1 / 60
 
 function tirer(shooter: ShootMode, character: Character, tir: Tir): (HitReport | null)[] {
-  const { origine, vers, cote } = viser(character, tir)
+  const { origine, vers } = viser(character, tir)
   shooter.setSize(tir.c)
   if (tir.n <= 1) return [shooter.fireRay(origine, vers, tir.f)]
-  const gerbe = Array.from({ length: tir.n }, (_, i) => {
-    const angle = i * 2.39996
-    const ecart = 0.03 * Math.sqrt(i / tir.n)
-    const dir = vers.clone().addScaledVector(cote, Math.cos(angle) * ecart)
-    dir.y += Math.sin(angle) * ecart
-    return dir.normalize()
-  })
-  return shooter.fireRays(origine, gerbe, tir.f)
+  return shooter.fireRays(origine, gerbe(vers, rngOf(`gerbe ${tir.os} ${tir.s}`), tir.n), tir.f)
 }
 
 async function corps(question: URLSearchParams, renderer: WebGLRenderer): Promise<Sujet> {
@@ -39,6 +33,8 @@ async function corps(question: URLSearchParams, renderer: WebGLRenderer): Promis
   }
   const shooter = new ShootMode(stage, () => character)
   shooter.setEnabled(true)
+  // Whoever is kept on his feet has all the time he needs.
+  if (question.get('debout')) shooter.setBleedSpeed(1)
   const clip = question.get('anim') ?? 'idle'
   const tirs = lireTirs(question.get('tirs')).sort((a, b) => a.s - b.s)
   const notes: string[] = []
@@ -49,6 +45,7 @@ async function corps(question: URLSearchParams, renderer: WebGLRenderer): Promis
     while (tirs[0] && tirs[0].s <= t + 1e-6) {
       const tir = tirs.shift()!
       notes.push(`${tir.os} → ${tirer(shooter, character, tir).map(resumer).join(' ')}`)
+      if (question.get('debout')) shooter.reactor!.revive()
     }
   }
   const temps = (secondes: number) => {
@@ -88,12 +85,13 @@ export default {
   ...sang,
   ...interieur,
   squelette,
+  moignons,
   trous,
   chutes,
   gisants,
   corps: {
     texte:
-      'a body under fire: corps=<mannequin, name or id>, tirs=<bone> and letters (c calibre, a side°, h above°, s second, t along, x, y, n pellets), coupe=<bone and t> severs, secondes=<n> goes by first, anim=<clip>, idle by default',
+      'a body under fire: corps=<mannequin, name or id>, tirs=<bone> and letters (c calibre, a side°, h above°, s second, t along, x, y, n pellets), coupe=<bone and t> severs, secondes=<n> goes by first, debout=1 keeps it on its feet, anim=<clip>, idle by default',
     exemple: [
       'tirs=spine',
       'tirs=spine+c2+a30,thigh.L+a90&anim=walk&vue=bande',

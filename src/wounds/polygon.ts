@@ -1,26 +1,13 @@
-// Cuts single triangles of skinned meshes: what follows works on vertices with all that hangs on them.
-import { type BufferGeometry, type TypedArray, Vector3 } from 'three'
-import { addShare, type SkinShare, strongest } from './skin-shares'
-import type { HolePrism } from './types'
+// Cuts single triangles of skinned meshes. A cut is worked out in the triangle's own plane, where the point (u, v) lies
+// u along the edge to its second corner and v along the edge to its third; only what is left gets vertices.
+import { type BufferGeometry, Sphere, type TypedArray, Vector3 } from 'three'
+import type { AttributeKind } from './room'
+import { SkinBlend } from './skin-shares'
 
-/** All attribute values of one vertex in a row. */
-export type VertexRecord = number[]
-export type Triangle = VertexRecord[]
-
-export interface ArrayKind {
-  new (length: number): TypedArray
-  new (buffer: ArrayBufferLike, offset: number, length: number): TypedArray
-  readonly BYTES_PER_ELEMENT: number
-}
-
-interface LayoutEntry {
-  name: string
-  size: number
-  /** Place of the first value in a vertex record. */
+export interface LayoutEntry extends AttributeKind {
+  /** Place of the first value in a vertex record: all values of one vertex in a row. */
   off: number
   array: TypedArray
-  ctor: ArrayKind
-  normalized: boolean
 }
 export interface VertexLayout {
   entries: LayoutEntry[]
@@ -28,10 +15,11 @@ export interface VertexLayout {
   by: Record<string, LayoutEntry | undefined>
 }
 
-export function vertexLayout({ attributes }: BufferGeometry): VertexLayout {
+export function vertexLayout({ attributes }: Pick<BufferGeometry, 'attributes'>): VertexLayout {
   const layout: VertexLayout = { entries: [], stride: 0, by: {} }
-  for (const [name, { array, itemSize: size, normalized }] of Object.entries(attributes)) {
-    const ctor = array.constructor as LayoutEntry['ctor']
+  for (const name in attributes) {
+    const { array, itemSize: size, normalized } = attributes[name]!
+    const ctor = array.constructor as unknown as LayoutEntry['ctor']
     const entry = { name, size, off: layout.stride, array, ctor, normalized }
     layout.entries.push(entry)
     layout.by[name] = entry
@@ -40,157 +28,219 @@ export function vertexLayout({ attributes }: BufferGeometry): VertexLayout {
   return layout
 }
 
-export function readVertex({ entries }: VertexLayout, vertex: number): VertexRecord {
-  const record: VertexRecord = []
-  for (const { array, size } of entries)
-    for (let i = vertex * size; i < (vertex + 1) * size; i++) record.push(array[i]!)
-  return record
-}
-
-export function lerpVertex(
-  { by, stride }: VertexLayout,
-  a: VertexRecord,
-  b: VertexRecord,
-  t: number,
-): VertexRecord {
-  const v: VertexRecord = new Array(stride)
-  for (let i = 0; i < stride; i++) v[i] = a[i]! + (b[i]! - a[i]!) * t
-  if (by.skinIndex && by.skinWeight) lerpSkin(v, a, b, t, by.skinIndex.off, by.skinWeight.off)
-  if (by.normal) {
-    const n = by.normal.off
-    const length = Math.hypot(v[n]!, v[n + 1]!, v[n + 2]!) || 1
-    for (let i = n; i < n + 3; i++) v[i]! /= length
-  }
-  return v
-}
-
-/** Hangs a vertex on the bones of both ends by their shares, so that a cut edge stays closed when it bends. */
-function lerpSkin(
-  v: VertexRecord,
-  a: VertexRecord,
-  b: VertexRecord,
-  t: number,
-  index: number,
-  weight: number,
-) {
-  let same = true
-  for (let e = 0; e < 4; e++) {
-    if (a[index + e] !== b[index + e] && (a[weight + e] || b[weight + e])) same = false
-    v[index + e] = a[weight + e] ? a[index + e]! : b[index + e]!
-  }
-  if (same) return
-  const shares: SkinShare[] = []
-  for (let e = 0; e < 4; e++) {
-    addShare(shares, a[index + e]!, a[weight + e]! * (1 - t))
-    addShare(shares, b[index + e]!, b[weight + e]! * t)
-  }
-  for (const [e, [bone, share]] of strongest(shares).entries()) {
-    v[index + e] = bone
-    v[weight + e] = share
+export function readVertex({ entries }: VertexLayout, vertex: number, out: Float64Array, at: number): void {
+  for (let k = 0; k < entries.length; k++) {
+    const { array, size, off } = entries[k]!
+    for (let i = 0; i < size; i++) out[at + off + i] = array[vertex * size + i]!
   }
 }
 
-const _heights: number[] = []
+// ------------------------------------------------------------------------------------------- polygons
 
-/** The part of a convex polygon beyond a plane, and the part on its near side or in it. */
-export function splitPolygon(
-  layout: VertexLayout,
-  polygon: VertexRecord[],
-  n: Vector3,
-  d: number,
-): [front: VertexRecord[], back: VertexRecord[]] {
-  const { off } = layout.by.position!
-  let beyond = 0
-  for (let k = 0; k < polygon.length; k++) {
-    const v = polygon[k]!
-    _heights[k] = n.x * v[off]! + n.y * v[off + 1]! + n.z * v[off + 2]! - d
-    if (_heights[k]! > 0) beyond++
+/** A triangle gains one corner at most from each plane that cuts it. */
+const CORNERS_MAX = 32
+
+/** A convex part of a triangle, as u, v of each corner; it turns the way the triangle does. */
+export class Polygon {
+  points = new Float64Array(2 * CORNERS_MAX)
+  private spare = new Float64Array(2 * CORNERS_MAX)
+  count = 0
+
+  /** Becomes the triangle whose corners stand in `corners` from `at` on; the whole one without them. */
+  set(corners = WHOLE, at = 0): this {
+    for (let i = 0; i < 6; i++) this.points[i] = corners[at + i]!
+    this.count = 3
+    return this
   }
-  if (!beyond) return [[], polygon]
-  if (beyond === polygon.length) return [polygon, []]
-  const front: VertexRecord[] = []
-  const back: VertexRecord[] = []
-  for (let k = 0; k < polygon.length; k++) {
-    const next = (k + 1) % polygon.length
-    const [a, b] = [_heights[k]!, _heights[next]!]
-    ;(a > 0 ? front : back).push(polygon[k]!)
-    if (a > 0 === b > 0) continue
-    const crossing = lerpVertex(layout, polygon[k]!, polygon[next]!, a / (a - b))
-    front.push(crossing)
-    back.push(crossing)
+
+  /** Keeps what lies where h + hu·u + hv·v is at most 0; false when nothing is left. */
+  splitPolygon(h: number, hu: number, hv: number): boolean {
+    const { points, spare, count } = this
+    let left = 0
+    let lastU = points[count * 2 - 2]!
+    let lastV = points[count * 2 - 1]!
+    let before = h + hu * lastU + hv * lastV
+    for (let k = 0; k < count; k++) {
+      const u = points[k * 2]!
+      const v = points[k * 2 + 1]!
+      const height = h + hu * u + hv * v
+      if (height * before < 0) {
+        const t = before / (before - height)
+        spare[left++] = lastU + (u - lastU) * t
+        spare[left++] = lastV + (v - lastV) * t
+      }
+      if (height <= 0) {
+        spare[left++] = u
+        spare[left++] = v
+      }
+      lastU = u
+      lastV = v
+      before = height
+    }
+    this.points = spare
+    this.spare = points
+    this.count = left >> 1
+    return left >= 6
   }
-  return [front, back]
 }
 
-/**
- * What a channel leaves of a convex polygon. New corners lie only round the hole, so that the neighbours still
- * fit, in any pose. Null when the channel misses it.
- */
-export function clipOutsidePrism(
-  layout: VertexLayout,
-  polygon: VertexRecord[],
-  { planes }: HolePrism,
-): Triangle[] | null {
-  let hole = polygon
-  for (const { n, d } of planes) {
-    hole = splitPolygon(layout, hole, n, d)[1]
-    if (hole.length < 3) return null
+export const WHOLE = Float64Array.of(0, 0, 1, 0, 0, 1)
+
+// --------------------------------------------------------------------------------------------- facets
+
+/** One triangle of a mesh while it is cut, and the triangles that take its place. */
+export class Facet {
+  /** The records of its three corners. */
+  readonly corners: Float64Array
+  /** Vertices of the triangles that were kept. */
+  count = 0
+  private readonly position: number
+  private readonly normal: number
+  private readonly skinIndex: number
+  private readonly skinWeight: number
+
+  /** They share their scratch memory: one facet at a time. */
+  constructor(readonly layout: VertexLayout) {
+    const { by, stride } = layout
+    if (_corners.length < 3 * stride) _corners = new Float64Array(3 * stride)
+    this.corners = _corners
+    this.position = by.position!.off
+    this.normal = by.normal?.off ?? -1
+    this.skinIndex = by.skinIndex?.off ?? -1
+    this.skinWeight = by.skinWeight?.off ?? -1
   }
-  return ringBetween(polygon, hole, layout.by.position!.off)
+
+  /** Takes up the triangle of these vertices; nothing of it is kept so far. */
+  load(a: number, b: number, c: number): void {
+    const { layout, corners } = this
+    readVertex(layout, a, corners, 0)
+    readVertex(layout, b, corners, layout.stride)
+    readVertex(layout, c, corners, 2 * layout.stride)
+    this.count = 0
+  }
+
+  /** One coordinate of a corner's position. */
+  place(corner: number, axis: number): number {
+    return this.corners[corner * this.layout.stride + this.position + axis]!
+  }
+
+  /** Keeps the point at `at` of `points`; three of them make a triangle. */
+  keep(points: Float64Array, at: number): void {
+    if (this.count * 2 === _kept.length) {
+      const old = _kept
+      _kept = new Float64Array(old.length * 2)
+      _kept.set(old)
+    }
+    _kept[this.count * 2] = points[at]!
+    _kept[this.count++ * 2 + 1] = points[at + 1]!
+  }
+
+  fan({ points, count }: Polygon): void {
+    for (let i = 1; i < count - 1; i++) {
+      this.keep(points, 0)
+      this.keep(points, i * 2)
+      this.keep(points, i * 2 + 2)
+    }
+  }
+
+  /** Writes the records of what was kept. */
+  write(out: Float32Array, at = 0): void {
+    const { corners, count } = this
+    const { stride } = this.layout
+    let blended = false
+    for (let i = 0; i < count; i++, at += stride) {
+      const u = _kept[i * 2]!
+      const v = _kept[i * 2 + 1]!
+      if ((u === 0 || u === 1) && (v === 0 || v === 1)) {
+        const own = (u === 1 ? 1 : v === 1 ? 2 : 0) * stride
+        for (let s = 0; s < stride; s++) out[at + s] = corners[own + s]!
+        continue
+      }
+      if (!blended) this.gatherBones()
+      blended = true
+      this.lerpVertex(u, v, out, at)
+    }
+  }
+
+  private gatherBones(): void {
+    const { corners, skinIndex, skinWeight } = this
+    if (skinIndex < 0 || skinWeight < 0) return
+    _blend.clear()
+    for (let k = 0, at = 0; k < 3; k++, at += this.layout.stride)
+      for (let e = at; e < at + 4; e++) _blend.add(k, corners[skinIndex + e]!, corners[skinWeight + e]!)
+  }
+
+  /** A new vertex hangs on the bones of all corners by their shares, so that a cut edge stays closed when it bends. */
+  private lerpVertex(u: number, v: number, out: Float32Array, at: number): void {
+    const { corners, normal, skinIndex, skinWeight } = this
+    const { stride } = this.layout
+    for (let s = 0; s < stride; s++) {
+      const first = corners[s]!
+      out[at + s] = first + u * (corners[stride + s]! - first) + v * (corners[2 * stride + s]! - first)
+    }
+    if (skinIndex >= 0 && skinWeight >= 0) _blend.write(u, v, out, at + skinIndex, at + skinWeight)
+    if (normal < 0) return
+    const n = at + normal
+    const length = Math.sqrt(out[n]! * out[n]! + out[n + 1]! * out[n + 1]! + out[n + 2]! * out[n + 2]!) || 1
+    for (let i = n; i < n + 3; i++) out[i]! /= length
+  }
 }
 
-interface Flat {
-  x: number
-  y: number
-  v: VertexRecord
-  /** Direction of the edge that starts here. */
-  turn: number
-}
-const _e1 = new Vector3()
-const _e2 = new Vector3()
-const _n = new Vector3()
+let _corners = new Float64Array(0)
+let _kept = new Float64Array(1024)
+const _blend = new SkinBlend()
+let _records = new Float32Array(1 << 15)
 
-/** The triangles between a convex polygon and one inside it: both are walked round together, by direction. */
-function ringBetween(outer: VertexRecord[], inner: VertexRecord[], off: number): Triangle[] | null {
-  const origin = outer[0]!
-  const from = (v: VertexRecord, out: Vector3) =>
-    out.set(v[off]! - origin[off]!, v[off + 1]! - origin[off + 1]!, v[off + 2]! - origin[off + 2]!)
-  from(outer[1]!, _e1).normalize()
-  _n.crossVectors(_e1, from(outer[2]!, _e2)).normalize()
-  _e2.crossVectors(_n, _e1)
-  const flatten = (polygon: VertexRecord[]): Flat[] => {
-    const flat = polygon.map(v => {
-      from(v, _n)
-      return { x: _n.dot(_e1), y: _n.dot(_e2), v, turn: 0 }
-    })
-    const apart = flat.filter((p, i) => {
-      const next = flat[(i + 1) % flat.length]!
-      p.turn = Math.atan2(next.y - p.y, next.x - p.x)
-      return Math.hypot(next.x - p.x, next.y - p.y) > 1e-7
-    })
-    const first = apart.reduce((least, p, i) => (p.turn < apart[least]!.turn ? i : least), 0)
-    return [...apart.slice(first), ...apart.slice(0, first)]
+/** The records of many facets in a row. They are good until the next of these is made. */
+export class Offcuts {
+  private length = 0
+
+  add(facet: Facet): void {
+    const end = this.length + facet.count * facet.layout.stride
+    if (end > _records.length) {
+      const old = _records
+      _records = new Float32Array(2 * end)
+      _records.set(old)
+    }
+    facet.write(_records, this.length)
+    this.length = end
   }
-  const P = flatten(outer)
-  const Q = flatten(inner)
-  // It only touches a corner or an edge.
-  if (!P.length || !Q.length) return null
-  const triangles: Triangle[] = []
-  const add = (a: Flat, b: Flat, c: Flat) => {
-    // What has no area lies along an edge that both share.
-    if ((b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x) > 1e-10) triangles.push([a.v, b.v, c.v])
+
+  get records(): Float32Array {
+    return _records.subarray(0, this.length)
   }
-  for (let i = 0, j = 0; i < P.length || j < Q.length; ) {
-    const p = P[i % P.length]!
-    const q = Q[j % Q.length]!
-    if (j === Q.length || (i < P.length && p.turn <= q.turn)) add(p, P[++i % P.length]!, q)
-    else add(Q[++j % Q.length]!, q, p)
-  }
-  return triangles
 }
 
-export function fan(polygon: VertexRecord[], out: Triangle[]): void {
-  for (let i = 1; i < polygon.length - 1; i++) out.push([polygon[0]!, polygon[i]!, polygon[i + 1]!])
+// ------------------------------------------------------------------------------------------ distances
+
+/** The square of the distance between a point in an array and another. */
+export function apart(p: TypedArray, at: number, x: number, y: number, z: number): number {
+  const dx = p[at]! - x
+  const dy = p[at + 1]! - y
+  const dz = p[at + 2]! - z
+  return dx * dx + dy * dy + dz * dz
+}
+
+/** The bounding sphere, worked out when it is missing. */
+export function sphereOf(geometry: BufferGeometry): Sphere {
+  if (geometry.boundingSphere) return geometry.boundingSphere
+  const p = geometry.attributes.position!.array
+  const sphere = (geometry.boundingSphere = new Sphere())
+  if (!p.length) return sphere.set(sphere.center, 0)
+  for (let axis = 0; axis < 3; axis++) {
+    let min = Infinity
+    let max = -Infinity
+    for (let i = axis; i < p.length; i += 3) {
+      if (p[i]! < min) min = p[i]!
+      if (p[i]! > max) max = p[i]!
+    }
+    sphere.center.setComponent(axis, (min + max) / 2)
+  }
+  const { x, y, z } = sphere.center
+  let far = 0
+  for (let i = 0; i < p.length; i += 3) far = Math.max(far, apart(p, i, x, y, z))
+  sphere.radius = Math.sqrt(far)
+  return sphere
 }
 
 const _ab = new Vector3()

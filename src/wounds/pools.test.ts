@@ -1,4 +1,4 @@
-import { Group, Vector3 } from 'three'
+import { Group, Matrix4, Vector3 } from 'three'
 import { afterEach, expect, it } from 'vitest'
 import { BloodPools, DripEmitter, groundHeight, setGroundProvider } from './pools'
 
@@ -56,6 +56,21 @@ it('holds 80: then a pour finds the nearest, a splash is lost', () => {
   expect(group.children).toHaveLength(0)
 })
 
+it.each([
+  ['a hillside', (x: number, z: number) => 0.2 * x - 0.1 * z, true],
+  ['a step', (x: number) => (x > 0.1 ? 0.18 : 0), false],
+])('lies on %s', (_, ground, follows) => {
+  setGroundProvider(ground)
+  const pools = new BloodPools(new Group())
+  pools.pour(0, 0, 2000)
+  pools.update(10)
+  const { mesh } = pools.pools[0]!
+  for (const rim of [new Vector3(1, 0, 0), new Vector3(0, 0, 1)]) {
+    const { x, y, z } = mesh.localToWorld(rim)
+    expect(y).toBeCloseTo(0.0012 + (follows ? ground(x, z) : 0), 6)
+  }
+})
+
 it('carries all that a wound loses to the ground below it', () => {
   // A step down at x = 1.
   setGroundProvider(x => (x < 1 ? 2 : x < 5 ? 0.5 : NaN))
@@ -83,6 +98,19 @@ it('carries all that a wound loses to the ground below it', () => {
   expect(pools.total).toBeCloseTo(bled, 5)
   const heights = new Set(pools.pools.map(pool => pool.mesh.position.y.toFixed(1)))
   expect(heights).toContain('0.5')
+})
+
+it('draws a drop with its size as radius, and longer the faster it falls', () => {
+  const drips = new DripEmitter(new Group(), new BloodPools(new Group()), () => null)
+  const fall = (speed: number) => {
+    drips.drops = [{ p: new Vector3(0, 9, 0), v: new Vector3(0, -speed, 0), s: 0.01, g: 0, ml: 0 }]
+    drips.update(0)
+    return new Vector3().setFromMatrixScale(drips.mesh.getMatrixAt(0, new Matrix4()))
+  }
+  expect(fall(2).distanceTo(new Vector3(0.01, 0.028, 0.01))).toBeLessThan(1e-6)
+  expect(fall(6).y).toBeCloseTo(0.045, 6)
+  const { position } = drips.mesh.geometry.attributes
+  expect(new Vector3().fromBufferAttribute(position!, 0).length()).toBeCloseTo(1, 6)
 })
 
 it('drips for its time, and no more once it was stopped', () => {

@@ -1,11 +1,9 @@
 // Blood on its way from a wound to the ground: drops that fall, pools that spread where they land. And the
 // ground itself, as everything that drops off a body asks for it.
 import {
-  type BufferGeometry,
   type Group,
   InstancedBufferAttribute,
-  InstancedMesh,
-  Matrix4,
+  type InstancedMesh,
   Mesh,
   type MeshStandardMaterial,
   Quaternion,
@@ -13,7 +11,8 @@ import {
 } from 'three'
 import { saturate, TAU } from '../shared/maths'
 import { liquidDisc } from '../shared/wet'
-import { bloodMaterial, fallingDrop } from './blood-material'
+import { dropMesh, type FlyingDrop, showDrops } from './blood-drops'
+import { poolMaterial } from './blood-material'
 import { smallArray } from './room'
 import type * as T from './types'
 
@@ -48,27 +47,35 @@ const POOL_SPREAD = 0.09
 export function poolRadius(ml: number): number {
   return Math.min(POOL_MAX_RADIUS, Math.sqrt((ml * 1e-6) / POOL_DEPTH / Math.PI))
 }
-/** A pool's outline nowhere comes closer to its middle, as a share of its radius. */
-const INNER = 0.88
+
 /** Metres between two pools that lie on the same floor. */
 const SAME_FLOOR = 0.02
+/** Mostly, that is: shores are uneven, and a sliver that goes missing is seen less than a rim in mid-pool. */
 function liesIn(small: T.BloodPool, large: T.BloodPool): boolean {
-  const reach = Math.hypot(small.x - large.x, small.z - large.z) + small.r
+  const reach = Math.hypot(small.x - large.x, small.z - large.z) + 0.5 * small.r
   const sameFloor = Math.abs(small.mesh.position.y - large.mesh.position.y) < SAME_FLOOR
-  return small !== large && sameFloor && reach < INNER * large.r
+  return small.r < 0.5 * large.r && sameFloor && reach < 0.9 * large.r
 }
 const poolVolume = (radius: number) => Math.PI * radius * radius * POOL_DEPTH * 1e6
 
+/** Metres to either side at which the ground is felt, and how much it may bend in between and still be a slope. */
+const SLOPE = { span: 0.15, bend: 0.01 }
+const UP = new Vector3(0, 1, 0)
+const _normal = new Vector3()
+const _tilt = new Quaternion()
+
+/** A level pool would lie half buried on a hillside. Beside a step it stays level. */
+function slopeAt(x: number, z: number, ground: number): Quaternion {
+  const { span, bend } = SLOPE
+  const fall = (dx: number, dz: number) => {
+    const ahead = groundHeight(x + dx, z + dz, ground + 0.3)
+    const behind = groundHeight(x - dx, z - dz, ground + 0.3)
+    return Math.abs(ahead + behind - 2 * ground) < bend ? (behind - ahead) / (2 * span) : 0
+  }
+  return _tilt.setFromUnitVectors(UP, _normal.set(fall(span, 0), 1, fall(0, span)).normalize())
+}
+
 let _poolMaterial: MeshStandardMaterial | null = null
-const poolMaterial = () =>
-  (_poolMaterial ??= bloodMaterial({
-    name: 'flaque de sang',
-    color: '#4a0503',
-    envMapIntensity: 0.12,
-    polygonOffset: true,
-    polygonOffsetFactor: -2,
-    polygonOffsetUnits: -2,
-  }))
 
 /** The pools of one damage model. */
 export class BloodPools implements T.BloodPools {
@@ -104,20 +111,22 @@ export class BloodPools implements T.BloodPools {
     return this.pools.reduce((best, pool) => (apart(pool) < apart(best) ? pool : best))
   }
 
-  private spread(pool: T.BloodPool | undefined, ml: number): void {
+  spread(pool: T.BloodPool | undefined, ml: number): void {
     if (!pool) return
     pool.ml += ml
     pool.target = Math.max(pool.target, poolRadius(pool.ml))
   }
 
-  private make(x: number, z: number, target: number, ground = groundHeight(x, z)): T.BloodPool | undefined {
+  make(x: number, z: number, target: number, ground = groundHeight(x, z)): T.BloodPool | undefined {
     const { pools, group } = this
     if (pools.length >= POOL_LIMIT) return undefined
-    const mesh = new Mesh(liquidDisc(), poolMaterial())
+    _poolMaterial ??= poolMaterial('flaque de sang', '#4a0503')
+    const mesh = new Mesh(liquidDisc(), _poolMaterial)
     mesh.receiveShadow = true
     // Each lies a hair above the last, so that two that overlap don't flicker.
     mesh.position.set(x, ground + 0.0012 + 0.00005 * pools.length, z)
     mesh.rotation.y = Math.random() * Math.PI
+    if (hasGroundProvider()) mesh.applyQuaternion(slopeAt(x, z, ground))
     mesh.scale.set(0.001, 1, 0.001)
     group.add(mesh)
     const pool = { x, z, r: 0.001, target, ml: 0, mesh }
@@ -158,25 +167,13 @@ const GRAVITY = 9.81
 /** A drop has landed this high above the ground. */
 const LANDING = 0.002
 
-interface Drop {
-  p: Vector3
-  v: Vector3
-  /** Metres. */
-  s: number
+interface Drop extends FlyingDrop {
   /** Height of the ground below. */
   g: number
   /** mL; drops of a source without a flow only splash. */
   ml: number
 }
 
-let _dropGeometry: BufferGeometry | null = null
-let _dropMaterial: MeshStandardMaterial | null = null
-
-const _turn = new Quaternion()
-const _size = new Vector3()
-const _heading = new Vector3()
-const _place = new Matrix4()
-const UP = new Vector3(0, 1, 0)
 const around = (width: number) => (Math.random() - 0.5) * width
 
 /** Drops from one bleeding point, which may move with its body. */
@@ -187,34 +184,37 @@ export class DripEmitter implements T.DripEmitter {
   t = 0
   drops: Drop[] = []
   readonly mesh: InstancedMesh
-  private owed = 0
-  private readonly options: T.DripOptions &
-    Required<Pick<T.DripOptions, 'duration' | 'rate' | 'pulse' | 'max'>>
+  /** The part of a drop that is owed. */
+  acc = 0
+  readonly dir: T.DripOptions['dir']
+  readonly flow: T.DripOptions['flow']
+  readonly ref: number
+  readonly duration: number
+  readonly rate: number
+  readonly pulse: number
+  readonly max: number
 
   constructor(
     readonly group: Group,
     readonly pools: T.BloodPools,
     readonly source: () => Vector3 | null,
-    options: T.DripOptions = {},
+    { dir, flow, ref = 1, duration = 14, rate = 34, pulse = 1, max = 360 }: T.DripOptions = {},
   ) {
-    this.options = { duration: 14, rate: 34, pulse: 1, max: 360, ...options }
-    _dropGeometry ??= fallingDrop()
-    _dropMaterial ??= bloodMaterial({ name: 'gouttes de sang', color: '#9c0c07', roughness: 0.2 })
-    this.mesh = new InstancedMesh(_dropGeometry, _dropMaterial, 0)
-    this.mesh.instanceMatrix = new InstancedBufferAttribute(
-      smallArray(Float32Array, this.options.max * 16),
-      16,
-    )
-    this.mesh.name = 'gouttes'
-    this.mesh.count = 0
-    this.mesh.frustumCulled = false
+    this.dir = dir
+    this.flow = flow
+    this.ref = Math.max(0.1, ref)
+    this.duration = duration
+    this.rate = rate
+    this.pulse = pulse
+    this.max = max
+    this.mesh = dropMesh('gouttes', 0)
+    this.mesh.instanceMatrix = new InstancedBufferAttribute(smallArray(Float32Array, 16 * max), 16)
     group.add(this.mesh)
   }
 
   get live(): boolean {
-    const { flow, duration } = this.options
     if (this.halted) return false
-    return flow ? flow() > 0.02 : this.t < duration
+    return this.flow ? this.flow() > 0.02 : this.t < this.duration
   }
   get done(): boolean {
     return !this.live && !this.drops.length && !this.vol
@@ -234,23 +234,23 @@ export class DripEmitter implements T.DripEmitter {
     if (this.live) this.bleed(step)
     else if (this.vol > 0) this.pourRest()
     this.fall(step)
-    this.draw()
+    showDrops(this.mesh, this.drops, 0.9, 3.5)
   }
 
   private bleed(step: number): void {
-    const { flow, ref = 1, duration, pulse, rate, dir, max } = this.options
+    const { flow, ref, duration, pulse, rate, dir, max } = this
     const out = flow?.() ?? 0
-    const force = flow ? Math.min(1.5, out / Math.max(0.1, ref)) : Math.exp(-this.t / (0.3 * duration))
+    const force = flow ? Math.min(1.5, out / ref) : Math.exp(-this.t / (0.3 * duration))
     const beat = pulse * Math.min(1, force) * Math.max(0, Math.sin(TAU * DRIP_PULSE_HZ * this.t)) ** 3
     const least = flow ? 4 * saturate(out / 0.5) : 4
-    this.owed += step * (rate * (0.3 * force + 2.6 * beat) + least)
-    if (this.owed < 1) return
+    this.acc += step * (rate * (0.3 * force + 2.6 * beat) + least)
+    if (this.acc < 1) return
 
     const from = this.source()
     const towards = dir?.()
     const g = from ? groundHeight(from.x, from.z, from.y) : 0
     const already = this.drops.length
-    for (; this.owed >= 1; this.owed--) {
+    for (; this.acc >= 1; this.acc--) {
       if (!from || this.drops.length >= max) continue
       const v = new Vector3(around(0.35), -0.15 * Math.random(), around(0.35))
       if (towards) v.addScaledVector(towards, (0.3 + 3 * beat) * (0.7 + 0.6 * Math.random()))
@@ -286,21 +286,8 @@ export class DripEmitter implements T.DripEmitter {
   }
 
   private land({ p, v, s, g, ml }: Drop): void {
-    if (this.options.flow) this.pools.pour(p.x, p.z, ml, g)
+    if (this.flow) this.pools.pour(p.x, p.z, ml, g)
     else this.pools.add(p.x, p.z, 0.015 + 2 * s + Math.min(0.03, 0.008 * v.length()), 0.004 + s, g)
-  }
-
-  private draw(): void {
-    const { mesh, drops } = this
-    for (const [i, { p, v, s }] of drops.entries()) {
-      const speed = v.length()
-      if (speed > 1e-4) _turn.setFromUnitVectors(UP, _heading.copy(v).divideScalar(speed))
-      else _turn.identity()
-      _size.set(s, s * (1 + Math.min(3.5, 0.9 * speed)), s)
-      mesh.setMatrixAt(i, _place.compose(p, _turn, _size))
-    }
-    mesh.count = drops.length
-    if (drops.length) mesh.instanceMatrix.needsUpdate = true
   }
 
   dispose(): void {

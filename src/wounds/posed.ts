@@ -9,8 +9,11 @@ import {
   Mesh,
   MeshBasicMaterial,
   type SkinnedMesh,
+  type TypedArray,
   Vector3,
 } from 'three'
+import { vertexLayout } from './polygon'
+import { blankGeometry } from './room'
 
 const _blend = new Matrix4()
 const _turn = new Matrix3()
@@ -66,19 +69,24 @@ export function bakeSkinnedGeometry(geometry: BufferGeometry, bones: Matrix4[]):
   return baked
 }
 
+/** What makes a share of 1 out of a stored weight. */
+export function weightUnit({ attributes: { skinWeight } }: BufferGeometry): number {
+  return skinWeight!.normalized ? 1 / (2 ** (8 * skinWeight!.array.BYTES_PER_ELEMENT) - 1) : 1
+}
+
 const PROXY_MATERIAL = new MeshBasicMaterial({ side: DoubleSide })
 
 /**
- * A static mesh of the current pose, for rays. Nothing of it reaches the graphics card, so there is nothing
- * to free. Its points are written into `room`, when that is long enough.
+ * A static mesh of the current pose, for rays; its maker disposes of its geometry. It needs nothing of the body's
+ * own, which a hit may replace while rays still come: the points of bind space are its attribute `rest`.
  */
-export function skinnedRayProxy(mesh: SkinnedMesh, room?: Float32Array): Mesh {
+export function skinnedRayProxy(mesh: SkinnedMesh): Mesh {
   const { geometry } = mesh
-  const { uv, skinIndex, skinWeight } = geometry.attributes
-  const posed = new BufferGeometry()
-  posed.setAttribute('position', new BufferAttribute(posedPoints(geometry, skinMatrices(mesh), room), 3))
-  for (const [name, attribute] of Object.entries({ uv, skinIndex, skinWeight }))
-    if (attribute) posed.setAttribute(name, attribute)
+  const { position, normal: _, ...others } = geometry.attributes
+  const { entries } = vertexLayout({ attributes: { ...others, position: position!, rest: position! } })
+  const posed = blankGeometry(entries, position!.count)
+  for (const { name, array } of entries) if (name !== 'position') posed.attributes[name]!.array.set(array)
+  posePoints(mesh, posed.attributes.position!.array as Float32Array)
   posed.setIndex(geometry.index)
   posed.setDrawRange(geometry.drawRange.start, geometry.drawRange.count)
   const proxy = new Mesh(posed, PROXY_MATERIAL)
@@ -88,25 +96,41 @@ export function skinnedRayProxy(mesh: SkinnedMesh, room?: Float32Array): Mesh {
   return proxy
 }
 
-/** Every vertex in its place. A body has tens of thousands, so this spares all that a loop can do without. */
-function posedPoints({ attributes }: BufferGeometry, bones: Matrix4[], room?: Float32Array): Float32Array {
-  const { position, skinIndex, skinWeight } = attributes as Record<string, BufferAttribute>
-  const rest = position!.array
-  const indices = skinIndex!.array
-  const weights = skinWeight!.array
-  const unit = skinWeight!.normalized ? 1 / (2 ** (8 * weights.BYTES_PER_ELEMENT) - 1) : 1
-  const m = new Float64Array(bones.length * 16)
-  for (const [i, bone] of bones.entries()) m.set(bone.elements, i * 16)
-  const length = position!.count * 3
-  const points = room && room.length >= length ? room.subarray(0, length) : new Float32Array(length)
-  for (let v = 0, at = 0; at < points.length; v += 4, at += 3) {
+let _bones = new Float64Array(0)
+
+/** Writes every vertex in its place, in the frame of the mesh. */
+export function posePoints(mesh: SkinnedMesh, points: Float32Array): void {
+  const { geometry, skeleton, bindMatrix, bindMatrixInverse } = mesh
+  const { bones, boneInverses } = skeleton
+  if (_bones.length < bones.length * 16) _bones = new Float64Array(bones.length * 16)
+  for (let i = 0; i < bones.length; i++) {
+    _blend.multiplyMatrices(bindMatrixInverse, bones[i]!.matrixWorld).multiply(boneInverses[i]!)
+    _bones.set(_blend.multiply(bindMatrix).elements, i * 16)
+  }
+  const { position, skinIndex, skinWeight } = geometry.attributes
+  skinPoints(position!.array, skinIndex!.array, skinWeight!.array, weightUnit(geometry), _bones, points)
+}
+
+/** A body has tens of thousands, so this spares all that a loop can do without. */
+function skinPoints(
+  rest: TypedArray,
+  indices: TypedArray,
+  weights: TypedArray,
+  unit: number,
+  m: Float64Array,
+  points: Float32Array,
+): void {
+  for (let v = 0, at = 0; at < rest.length; v += 4, at += 3) {
     const rx = rest[at]!
     const ry = rest[at + 1]!
     const rz = rest[at + 2]!
-    let [x, y, z] = [0, 0, 0]
-    for (let k = v; k < v + 4; k++) {
+    let x = 0
+    let y = 0
+    let z = 0
+    for (let k = v, left = 1; k < v + 4 && left > 0; k++) {
       const w = weights[k]! * unit
       if (w === 0) continue
+      left -= w
       const b = indices[k]! * 16
       x += w * (m[b]! * rx + m[b + 4]! * ry + m[b + 8]! * rz + m[b + 12]!)
       y += w * (m[b + 1]! * rx + m[b + 5]! * ry + m[b + 9]! * rz + m[b + 13]!)
@@ -116,5 +140,4 @@ function posedPoints({ attributes }: BufferGeometry, bones: Matrix4[], room?: Fl
     points[at + 1] = y
     points[at + 2] = z
   }
-  return points
 }

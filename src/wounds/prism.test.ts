@@ -1,7 +1,8 @@
 import { BufferAttribute, BufferGeometry, Vector3 } from 'three'
 import { expect, it } from 'vitest'
-import { clipOutsidePrism, readVertex, vertexLayout } from './polygon'
+import { cutByPrisms } from './cutting'
 import { holePrism, nearPrism, prismContains } from './prism'
+import type { CutCache } from './types'
 
 const hole = {
   A: new Vector3(),
@@ -59,8 +60,8 @@ it('leaves a triangle whole that it only touches at a corner', () => {
     'position',
     new BufferAttribute(new Float64Array([corner, ...points].flatMap(p => p.toArray())), 3),
   )
-  const layout = vertexLayout(geometry)
-  const triangle = [0, 1, 2].map(vertex => readVertex(layout, vertex))
   const touching = { ...prism, planes: [{ n, d: n.dot(corner) }] }
-  expect(clipOutsidePrism(layout, triangle, touching)).toBe(null)
+  const cache: CutCache = []
+  cutByPrisms(geometry, [touching], { cache })
+  expect(cache).toEqual([null])
 })

@@ -107,18 +107,7 @@ export function prismSphere(prism: HolePrism): [x: number, y: number, z: number,
   return prism._sph
 }
 
-/**
- * The channels that go through one of some bones. A body's neighbouring limb is spared, and skin that hangs
- * on two bones is cut by the channels of both. What hangs on none is cut by all.
- */
-export function prismsByBones(prisms: HolePrism[]): (hangs: number) => HolePrism[] {
-  const lists = new Map<number, HolePrism[]>([[0, prisms]])
-  return hangs => {
-    let list = lists.get(hangs)
-    if (!list) {
-      list = prisms.filter(({ bones: [b1, b2], reaches = (1 << b1) | (1 << b2) }) => hangs & reaches)
-      lists.set(hangs, list)
-    }
-    return list
-  }
+/** The bones whose flesh a channel cuts, a bit for each. */
+export function bonesReached({ bones, reaches }: HolePrism): number {
+  return reaches ?? (1 << bones[0]) | (1 << bones[1])
 }

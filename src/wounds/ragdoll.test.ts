@@ -4,9 +4,12 @@ import { applyPose } from '../characters/anim'
 import { BONES } from '../characters/rig'
 import type { Character } from '../characters/types'
 import { rngOf } from '../shared/random'
+import { lowestVertex } from './essai-peau'
 import { clampEuler } from './joints'
 import { makeMannequin } from './mannequin'
-import { brokenJointLimits, jointLimits, Ragdoll, type RagdollOptions } from './ragdoll'
+import { brokenJointLimits, jointLimits, Ragdoll } from './ragdoll'
+import { UnevenGround } from './ragdoll-ground'
+import type { RagdollOptions } from './ragdoll-layout'
 import type { ShownPose } from './types'
 
 const STEP = 1 / 60
@@ -17,6 +20,10 @@ afterEach(() => void vi.restoreAllMocks())
 
 function pose(character: Character, clip: string, t: number): Pick<ShownPose, 'P' | 'Q'> {
   applyPose(character.bones, clip, t)
+  return posed(character)
+}
+
+function posed(character: Character): Pick<ShownPose, 'P' | 'Q'> {
   character.root.updateMatrixWorld(true)
   const { bones } = character.skeleton
   return {
@@ -37,16 +44,18 @@ function still(options?: RagdollOptions): Ragdoll {
   return new Ragdoll(mannequin, { P, Q, Pp: P, Qp: Q, dt: STEP }, jointLimits, null, options)
 }
 
-/** Radians by which the joints of a body are past their angles, by segment. */
-function bentTooFar({ bodies }: Ragdoll): [name: string, by: number][] {
-  return bodies
-    .filter(body => body.parent >= 0)
-    .map(body => {
-      const turn = bodies[body.parent].R.clone().invert().multiply(body.R)
-      const allowed = turn.clone()
-      clampEuler(allowed, body.lim!)
-      return [body.name, turn.angleTo(allowed)]
-    })
+/** The joints of a body that are past their angles by more than so many radians. */
+function bentTooFar({ joints }: Ragdoll, by: number): string[] {
+  return joints.flatMap(({ parent, body, limits }) => {
+    const turn = parent.R.clone().invert().multiply(body.R)
+    const allowed = turn.clone()
+    clampEuler(allowed, limits)
+    return turn.angleTo(allowed) > by ? body.name : []
+  })
+}
+
+function comeToRest(body: Ragdoll): void {
+  for (let i = 0; i < 60 * 8 && !body.asleep; i++) body.update(STEP)
 }
 
 const GROUNDS: Record<string, ((x: number) => number) | null> = {
@@ -61,23 +70,55 @@ describe('a falling body', () => {
     const random = rngOf(name)
     for (const clip of ['idle', 'walk', 'run', 'yell', 'idle2', 'walk_injured']) {
       const body = ragdoll(clip, 2 * random())
-      if (ground) body.ground = ground
+      if (ground) body.ground = new UnevenGround(ground)
       const angle = 7 * random()
       body.kill({ dir: new Vector3(Math.cos(angle), 0, Math.sin(angle)), strength: 0.5 + 1.5 * random() })
-      let lowest = 0
-      for (let i = 0; i < 60 * 12 && !body.asleep; i++) {
-        body.update(STEP)
-        if (!ground) lowest = Math.min(lowest, ...body.x.map((x, k) => (body.r[k] > 0 ? x.y - body.r[k] : 0)))
-      }
+      comeToRest(body)
       expect(body.asleep, clip).toBe(true)
-      expect(lowest).toBeGreaterThan(-1e-3)
-      const stretched = body.links.map(([a, b, d]) => Math.abs(body.x[a].distanceTo(body.x[b]) - d))
+      const heights = body.x.map((x, k) => x.y - body.r[k] - (body.ground?.heightAt(x) ?? 0))
+      expect(Math.min(...heights)).toBeGreaterThan(-2e-3)
+      const stretched = body.links.map(({ a, b, min: d }) => Math.abs(body.x[a].distanceTo(body.x[b]) - d))
       expect(Math.max(...stretched)).toBeLessThan(0.02)
-      const hinges = bentTooFar(body).filter(([part]) => /spine|head|shin|foot/.test(part))
-      expect(hinges.filter(([, by]) => by > 0.3)).toEqual([])
+      expect(bentTooFar(body, 0.08)).toEqual([])
       const neck = body.x[body.key.neck]
-      expect(neck.y - (ground?.(neck.x) ?? 0)).toBeLessThan(0.8)
+      expect(neck.y - (ground?.(neck.x) ?? 0)).toBeLessThan(0.5)
     }
+  })
+
+  it.each([
+    ['the front', 0, -1],
+    ['behind', 0, 1],
+    ['the side', 1, 0],
+    ['nowhere', 0, 0],
+  ])('struck from %s lies on its skin, and not folded over its heels', (_, x, z) => {
+    for (const t of [0, 0.7, 1.9]) {
+      const body = ragdoll('idle', t)
+      body.kill({ dir: new Vector3(x, 0, z) })
+      comeToRest(body)
+      body.apply(mannequin.skeleton.bones)
+      const { mesh, bones } = mannequin
+      expect(lowestVertex(mesh)).toBeGreaterThan(-0.03)
+      expect(lowestVertex(mesh, /hips|spine/)).toBeLessThan(0.04)
+      expect(Math.min(bones['shin.L'].rotation.x, bones['shin.R'].rotation.x)).toBeLessThan(1.6)
+      const [left, right] = ['tibia.L', 'tibia.R'].map(name => body.x[body.key[name]])
+      expect(left.distanceTo(right)).toBeGreaterThan(0.05)
+    }
+  })
+
+  it('that begins in the ground comes out of it without a leap', () => {
+    const body = still()
+    body.kill({ dir: new Vector3(0, 0, 1) })
+    comeToRest(body)
+    body.apply(mannequin.skeleton.bones)
+    mannequin.bones.hips.position.y -= 0.08
+    const { P, Q } = posed(mannequin)
+    const sunk = new Ragdoll(mannequin, { P, Q, Pp: P, Qp: Q, dt: STEP }, jointLimits)
+    let highest = 0
+    for (let i = 0; i < 90; i++) {
+      sunk.update(STEP)
+      highest = Math.max(highest, sunk.root.c.y)
+    }
+    expect(Math.abs(highest - body.root.c.y)).toBeLessThan(0.02)
   })
 
   it('starts at rest, or as fast as it moved, up to 4 m/s', () => {
@@ -109,6 +150,15 @@ describe('a falling body', () => {
     expect(body.v[body.key['toe.L']].length()).toBe(0)
   })
 
+  it('falls on after a kick that is no number', () => {
+    const body = still()
+    body.kill({ dir: new Vector3(0, 0, 1) })
+    body.kick({ point: body.x[body.key.top].clone(), dir: new Vector3(NaN, 0, 0) })
+    for (let i = 0; i < 240; i++) body.update(STEP)
+    expect(body.bodies.every(({ R }) => Number.isFinite(R.w))).toBe(true)
+    expect(body.x[body.key.neck].y).toBeLessThan(0.5)
+  })
+
   it('ends in a stump where a part came off, and the part falls by itself', () => {
     const [C, F] = [new Vector3(0.33, 1.03, -0.01), new Vector3(0.33, 1.03, 0.03)]
     const cut = { bone: 'forearm.L', C, F, r: 0.03 }
@@ -123,7 +173,7 @@ describe('a falling body', () => {
     expect(piece.bodies.map(part => part.name)).toEqual([...only])
     expect(piece.root.name).toBe('forearm.L')
     piece.push(new Vector3(0.5, 0.3, 0), 3)
-    for (let i = 0; i < 600 && !piece.asleep; i++) piece.update(STEP)
+    comeToRest(piece)
     expect(piece.asleep).toBe(true)
     expect(piece.x[piece.key['wrist.L']].y).toBeLessThan(0.1)
   })

@@ -1,10 +1,14 @@
-import { BufferAttribute, BufferGeometry, Matrix4, Mesh, Raycaster, Vector3 } from 'three'
+import { BufferAttribute, BufferGeometry, Group, Matrix4, Mesh, Raycaster, Vector3 } from 'three'
 import { beforeEach, describe, expect, it } from 'vitest'
-import { BONES } from '../characters/rig'
+import { PART_COLORS } from '../characters/atlas'
+import { BONE_INDEX } from '../characters/rig'
 import type { Character } from '../characters/types'
+import { channelsAlong } from './channels'
+import { HoleDamage } from './holes'
 import { makeMannequin } from './mannequin'
 import { CHANNEL_RADIUS, perpendicularUnit } from './measures'
-import { castAtBody, channelsAlong, holeOf, readyForRays, type SkinCrossing, toLocalDirection } from './ray'
+import { skinnedRayProxy } from './posed'
+import { castAtBody, holeOf, readyForRays, type SkinCrossing, toLocalDirection } from './ray'
 import { boneSkinMatrix } from './skin'
 
 let body: Character
@@ -49,6 +53,16 @@ describe('a ray through a body', () => {
     expect(hole.rOut).toBe(hole.r)
   })
 
+  it('opens where the ray met the skin, also where two bones share it', () => {
+    body.bones.spine!.rotation.set(0.5, 0.7, 0)
+    readyForRays(body)
+    const dir = new Vector3(0, 0, -1)
+    const ray = new Raycaster(body.bones.spine!.getWorldPosition(new Vector3()).setZ(2), dir)
+    const [channel] = channelsAlong(castAtBody(ray, body, skinnedRayProxy(body.mesh)), dir)
+    new HoleDamage(body, new Group()).add({ ...holeOf(body, channel!, dir, 1), r: 0.004, rOut: 0.004 })
+    expect(castAtBody(ray, body).map(({ distance }) => distance)).toEqual([])
+  })
+
   it('is kept in bind space, whatever the pose and place of the body', () => {
     const from = new Vector3(0.3, 1.1, 1)
     const dir = new Vector3(0, 0, -1)
@@ -67,27 +81,30 @@ describe('a ray through a body', () => {
   })
 })
 
-/** What a ray crosses, as "<head 2.89" for a way in and ">head 3.08" for a way out. */
+/** What a ray crosses, as "<head 2.89" for a way in and ">head 3.08" for a way out; "*" marks what is worn. */
 function crossings(text: string): SkinCrossing[] {
-  const { length } = BONES
-  const geometry = new BufferGeometry()
-  const bones = Uint16Array.from({ length: 4 * length }, (_, i) => (i % 4 ? 0 : i / 4))
-  const weights = Float32Array.from({ length: 4 * length }, (_, i) => (i % 4 ? 0 : 1))
-  geometry.setAttribute('skinIndex', new BufferAttribute(bones, 4))
-  geometry.setAttribute('skinWeight', new BufferAttribute(weights, 4))
   return text.split(', ').map(word => {
-    const [bone, distance] = word.slice(1).split(' ')
-    const a = BONES.findIndex(({ name }) => name === bone)
-    const normal = new Vector3(0, 0, word[0] === '<' ? 1 : -1)
-    const face = { a, b: a, c: a, normal, materialIndex: 0 }
-    return { distance: Number(distance), point: new Vector3(), face, object: new Mesh(geometry) }
+    const [bone, distance, worn] = word.slice(1).split(' ')
+    const set = (values: readonly number[]) => new BufferAttribute(Float32Array.from(values), values.length)
+    const geometry = new BufferGeometry()
+      .setAttribute('skinIndex', set([BONE_INDEX[bone!]!, 0, 0, 0]))
+      .setAttribute('skinWeight', set([1, 0, 0, 0]))
+      .setAttribute('color', set(PART_COLORS[worn ? 'extra' : 'torso']))
+    const face = { a: 0, b: 0, c: 0, normal: new Vector3(0, 0, word[0] === '<' ? 1 : -1), materialIndex: 0 }
+    return {
+      distance: Number(distance),
+      point: new Vector3(),
+      rest: new Vector3(),
+      face,
+      object: new Mesh(geometry),
+    }
   })
 }
 
 it.each([
   ['a brow set into the face', '<head 2.89, <head 2.895, >head 2.896, >head 3.08', '2.89-3.08'],
-  ['hair behind the head', '<head 2.89, >head 3.099, <head 3.102, >head 3.103', '2.89-3.103'],
-  ['a hat whose brim has no inside', '<head 2.88, <head 2.9, >head 3.1', '2.88-3.1'],
+  ['hair behind the head', '<head 2.89, >head 3.099, <head 3.102 *, >head 3.103 *', '2.89-3.103'],
+  ['a hat whose brim has no inside', '<head 2.88 *, <head 2.9, >head 3.1', '2.88-3.1'],
   [
     'arms that press into the chest',
     '<upperarm.L 2.74, <spine 2.78, >upperarm.L 2.85, <upperarm.R 3.15, >spine 3.22, >upperarm.R 3.26',
@@ -96,9 +113,29 @@ it.each([
   ['in by the shoulder, out by the chest', '<upperarm.L 2.8, >spine 3', '2.8-3'],
   [
     'two legs in one coat',
-    '<hips 2.7, <thigh.L 2.72, >thigh.L 2.88, <thigh.R 2.95, >thigh.R 3.1, >hips 3.12',
+    '<hips 2.7 *, <thigh.L 2.72, >thigh.L 2.88, <thigh.R 2.95, >thigh.R 3.1, >hips 3.12 *',
     '2.7-2.88 2.95-3.12',
   ],
+  ['a neck that is open inside the chest', '<spine 2.88, <head 2.97, >spine 3.16', '2.88-3.16'],
+  [
+    'a belly set into the pelvis',
+    '<spine 2.83, <hips 2.87, >spine 3.03, >hips 3.15, >hips 3.18 *',
+    '2.83-3.18',
+  ],
+  ['a thigh set into the pelvis', '<thigh.L 2.9, <hips 3, >thigh.L 3.11, >hips 3.12', '2.9-3.12'],
+  [
+    'a shoulder with a corner of the chest in it',
+    '<upperarm.L 2.9, <spine 2.91, >spine 2.93, >upperarm.L 3.04',
+    '2.9-3.04',
+  ],
+  [
+    'a bent arm, twice',
+    '<forearm.L 2.8, >forearm.L 2.87, <upperarm.L 2.89, >upperarm.L 2.98',
+    '2.8-2.87 2.89-2.98',
+  ],
+  ['a hat and no head', '<head 2.9 *, >head 3.05 *', '2.9-3.05'],
+  ['a graze', '<shin.L 2.985, >shin.L 2.988', '2.985-'],
+  ['hair before a way out that is gone', '<head 2.87 *, >head 2.88 *, <head 2.89', '2.87-'],
   ['a way out that an older hole took', '<head 2.89', '2.89-'],
 ])('finds the channels through %s', (_, text, expected) => {
   const channels = channelsAlong(crossings(text), new Vector3(0, 0, -1))

@@ -1,9 +1,12 @@
 import { Quaternion, Vector3 } from 'three'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { applyPose } from '../characters/anim'
+import { buildCharacter, prepareSpec } from '../characters/index'
 import { BONE_INDEX } from '../characters/rig'
+import { createDefaultSpec } from '../characters/spec'
 import { rngOf } from '../shared/random'
 import { chainImpulse } from './chains'
+import { lowestVertex } from './essai-peau'
 import { makeMannequin } from './mannequin'
 import { HitReactor } from './reactor'
 import type { CutPlane } from './types'
@@ -14,8 +17,7 @@ const AHEAD = new Vector3(0, 0, 1)
 beforeEach(() => void vi.spyOn(Math, 'random').mockImplementation(rngOf('réactions')))
 afterEach(() => void vi.restoreAllMocks())
 
-function somebody() {
-  const character = makeMannequin({ hat: false })
+function somebody(character = makeMannequin({ hat: false })) {
   const reactor = new HitReactor(character)
   const at = (bone: string) => {
     character.root.updateMatrixWorld(true)
@@ -69,8 +71,8 @@ describe('a standing body', () => {
     expect(slid).toBeLessThan(0.01)
     expect(swayed).toBeGreaterThan(0.04)
     live(1.4)
-    const { hips, spine, head: neck } = reactor.trunk
-    for (const { th, om } of [hips, spine, neck, reactor.push]) expect(th.length() + om.length()).toBe(0)
+    const { hips, spine, head: neck } = reactor.sway.trunk
+    for (const { th, om } of [hips, spine, neck, reactor.sway.push]) expect(th.length() + om.length()).toBe(0)
     expect([reactor.active, reactor.state]).toEqual([false, 'up'])
   })
 
@@ -142,6 +144,29 @@ describe('a body that goes down', () => {
     expect(at('hips').distanceTo(lying)).toBeLessThan(0.15)
   })
 
+  it.each([
+    ['back', 0, -1],
+    ['side', 1, 0],
+    ['belly', 0, 1],
+  ])('thrown on its %s rolls over along the ground, its limbs above it', (_, x, z) => {
+    const { character, reactor, at, live } = somebody()
+    live(0.1)
+    reactor.fall({ dir: new Vector3(x, 0, z), strength: 2 })
+    reactor.vigor = 0
+    live(3)
+    reactor.vigor = 1
+    let [trunk, limbs, frames] = [-Infinity, Infinity, 0]
+    live(1.4, () => {
+      if (reactor.state !== 'turn' || ++frames % 4) return
+      trunk = Math.max(trunk, lowestVertex(character.mesh, /hips|spine|head/))
+      for (const bone of ['forearm', 'hand', 'shin', 'foot'])
+        limbs = Math.min(limbs, at(`${bone}.L`).y, at(`${bone}.R`).y)
+    })
+    expect(frames).toBeGreaterThan(70)
+    expect(trunk).toBeLessThan(0.12)
+    expect(limbs).toBeGreaterThan(0)
+  })
+
   it('stays down without strength, and a death replaces a fall that is due', () => {
     const { reactor, live } = somebody()
     reactor.vigor = 0
@@ -159,7 +184,8 @@ describe('a body that goes down', () => {
   })
 
   it('rises from where it lies, on its feet and never through the ground', () => {
-    const { reactor, at, live } = somebody()
+    // In shoes, whose soles lie well below the joints of the foot.
+    const { character, reactor, at, live } = somebody(buildCharacter(prepareSpec(createDefaultSpec('male'))))
     live(0.1)
     reactor.kill({ dir: AHEAD })
     live(3)
@@ -167,11 +193,13 @@ describe('a body that goes down', () => {
     reactor.rise()
     live(STEP)
     expect(at('hips').distanceTo(lying)).toBeLessThan(0.05)
-    let lowest = Infinity
+    let [lowest, soles] = [Infinity, Infinity]
     live(2.6, () => {
+      soles = Math.min(soles, lowestVertex(character.mesh, /foot/))
       lowest = Math.min(lowest, at('hand.L').y, at('foot.R').y, at('head').y)
     })
     expect(lowest).toBeGreaterThan(0.01)
+    expect(soles).toBeGreaterThan(-0.025)
     expect(reactor.state).toBe('up')
     expect(at('head').y).toBeGreaterThan(1.4)
   })

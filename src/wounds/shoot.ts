@@ -205,8 +205,7 @@ export class ShootMode implements T.ShootMode {
       }
     }
     this.damage!.prepare()
-    stockSheets()
-    stockRoom()
+    while (stockRoom() || stockSheets()) yield
   }
 
   private newReactor(character: Character): HitReactor {
@@ -275,13 +274,15 @@ export class ShootMode implements T.ShootMode {
   /** Blood runs on all decals, but only a few are painted in a frame. */
   private updateDecals(step: number): void {
     this.bleedTurn++
-    if (!this.bleeds.length) return
-    const running = this.bleeds.filter(({ done }) => !done)
-    const turns = Math.max(1, Math.ceil(running.length / DECAL_REDRAWS))
+    let running = 0
+    for (const { done } of this.bleeds) if (!done) running++
+    const turns = Math.ceil(running / DECAL_REDRAWS)
+    let turn = this.bleedTurn
     let budget = DECAL_REDRAWS
-    for (const [i, decal] of running.entries()) {
+    for (const decal of this.bleeds) {
+      if (decal.done) continue
       decal.wait += step
-      const due = (i + this.bleedTurn) % turns === 0 && decal.wait >= 1 / DECAL_REDRAW_HZ
+      const due = turn++ % turns === 0 && decal.wait >= 1 / DECAL_REDRAW_HZ
       const redraw = decal.t === 0 || (budget > 0 && due)
       if (redraw) {
         budget--
@@ -464,7 +465,7 @@ export class ShootMode implements T.ShootMode {
     this.group.removeFromParent()
     this.status.remove()
     this.vp.container.removeEventListener('pointerdown', this.onDown, true)
-    this.char = this.reactor = this.limbs = this.blood = null
+    this.char = this.reactor = this.limbs = this.blood = this.kit = null
     this.getCharacter = () => null
   }
 }

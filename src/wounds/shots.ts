@@ -4,6 +4,7 @@ import { type Mesh, Vector2, Vector3 } from 'three'
 import type { Character } from '../characters/types'
 import { knockOffChance, launchAccessory } from './accessories'
 import { holeBleedSource } from './blood'
+import { channelsAlong } from './channels'
 import { leftWith } from './commands'
 import { inRects } from './cutting'
 import { accessories, headMotion, knockOff, onHead } from './knockoff'
@@ -15,7 +16,6 @@ import {
   boneOfHit,
   type Channel,
   castAtBody,
-  channelsAlong,
   holeOf,
   isWayIn,
   readyForRays,
@@ -279,6 +279,7 @@ export function fireRays(
     reports = directions.map(dir => mode.fireRay(origin.clone(), dir, strength))
   } finally {
     mode.batch = null
+    volley.proxy.geometry.dispose()
   }
   const [first] = volley.shots
   if (!first) return reports

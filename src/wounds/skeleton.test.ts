@@ -1,4 +1,4 @@
-import { Vector3 } from 'three'
+import { Ray, Vector3 } from 'three'
 import { beforeAll, describe, expect, test } from 'vitest'
 import { buildCharacter } from '../characters/index'
 import { BONE_INDEX } from '../characters/rig'
@@ -13,19 +13,16 @@ import {
   tubeContains,
   tubeSegments,
 } from './bone-tube'
+import { isSkin } from './cutplane'
 import { CHANNEL_RADIUS } from './measures'
+import { buildOrgans } from './organs'
 import { holePrism } from './prism'
 import { buildSkeletonInterior, type SkeletonLayout, skeletonCutPrism, skeletonLayout } from './skeleton'
 import { bodyShells, PART_BONES, SkinDepthMap, type SkinTriangle } from './skin-depth'
-import type { InteriorPart, Steps } from './types'
+import { runToEnd } from './steps'
+import type { InteriorPart } from './types'
 
 const v = (x: number, y: number, z: number) => new Vector3(x, y, z)
-const run = <T>(steps: Steps<T>): T => {
-  for (;;) {
-    const { done, value } = steps.next()
-    if (done) return value
-  }
-}
 
 /** How many times a closed skin winds round a point: about 0 outside, 1 and more inside. */
 function windings(skin: SkinTriangle[], p: Vector3): number {
@@ -42,6 +39,37 @@ function windings(skin: SkinTriangle[], p: Vector3): number {
   return sum / (2 * Math.PI)
 }
 
+/** Every so many corners of these parts that stand out of the skin while a bone is bent forward. */
+function outsideWhen(character: Character, bone: string, bend: number, parts: InteriorPart[], every: number) {
+  const { bones, root, mesh } = character
+  const { index, attributes } = mesh.geometry
+  bones[bone]!.rotation.x = bend
+  root.updateMatrixWorld(true)
+  const vertex = (i: number) => (index ? index.getX(i) : i)
+  const corner = (i: number) => mesh.getVertexPosition(vertex(i), new Vector3())
+  const skin: SkinTriangle[] = []
+  for (let i = 0; i < (index ?? attributes.position!).count; i += 3)
+    if (isSkin(mesh.geometry, vertex(i))) skin.push([corner(i), corner(i + 1), corner(i + 2)])
+  // In the fold of a fat belly the skin goes through itself: what counts as outside there is covered all the same.
+  const sides = [v(1, 0, 0), v(0, 0, 1), v(0, 1, 1), v(0, -1, 1)].flatMap(side => [
+    side,
+    side.clone().negate(),
+  ])
+  const isSeen = (p: Vector3) =>
+    sides.some(
+      side => !skin.some(corners => new Ray(p, side).intersectTriangle(...corners, false, v(0, 0, 0))),
+    )
+  const outside = parts.flatMap(({ name, mesh: part }) =>
+    Array.from({ length: part!.geometry.attributes.position!.count / every }, (_, i) =>
+      part!.getVertexPosition(every * i, new Vector3()),
+    )
+      .filter(p => windings(skin, p) < 0.5 && isSeen(p))
+      .map(p => `${name} ${p.toArray().map(x => x.toFixed(3))}`),
+  )
+  bones[bone]!.rotation.x = 0
+  return outside
+}
+
 function person(sex: Sex, body: Partial<BodySpec>): Character {
   const spec = createDefaultSpec(sex)
   Object.assign(spec.body, body)
@@ -52,14 +80,16 @@ describe.each([
   ['a usual man', 'male', {}],
   ['a thin woman', 'female', { height: 158, weight: -1, muscle: 0 }],
   ['a fat man', 'male', { weight: 1, belly: 1 }],
+  ['a short, heavy woman', 'female', { height: 145, weight: 0.8, chest: 1 }],
+  ['a tall, gaunt man', 'male', { height: 205, weight: -1, muscle: 0 }],
 ] as const)('the skeleton of %s', (_, sex, body) => {
   let character: Character
   let part: InteriorPart
   let layout: SkeletonLayout
   beforeAll(() => {
     character = person(sex, body)
-    ;[part] = run(buildSkeletonInterior(character)) as [InteriorPart]
-    layout = run(skeletonLayout(character))
+    ;[part] = runToEnd(buildSkeletonInterior(character)) as [InteriorPart]
+    layout = runToEnd(skeletonLayout(character))
   })
 
   test('lies inside the skin', () => {
@@ -72,6 +102,20 @@ describe.each([
           .map(p => `${bone} ${p!.toArray().map(x => x.toFixed(3))}`),
       )
     expect(outside).toEqual([])
+  })
+
+  test.each([0, -0.35, 0.9])('holds organs that stay under the skin when the back bends by %f', bend => {
+    const organs = buildOrgans(character)
+    const outside = outsideWhen(character, 'spine', bend, organs, 41)
+    expect(organs).toHaveLength(3)
+    expect(outside).toEqual([])
+  })
+
+  test.each(['upperarm.L', 'thigh.R'])('keeps the shaft of %s at its girth', name => {
+    const tubes = layout.tubes.filter(({ bone }) => bone === name)
+    const { rings } = tubes.reduce((a, b) => (b.box.max.y - b.box.min.y > a.box.max.y - a.box.min.y ? b : a))
+    const { fa = 1, fb = 1 } = rings[2]!
+    expect(fa * fb).toBeGreaterThan(0.5)
   })
 
   test('has all its bones', () => {
@@ -98,11 +142,16 @@ describe.each([
   })
 
   test('is the same each time', () => {
-    const [again] = run(buildSkeletonInterior(person(sex, body))) as [InteriorPart]
+    const [again] = runToEnd(buildSkeletonInterior(person(sex, body))) as [InteriorPart]
     const { position, color } = part.mesh!.geometry.attributes
     expect(again.mesh!.geometry.attributes.position!.array).toEqual(position!.array)
     expect(again.mesh!.geometry.attributes.color!.array).toEqual(color!.array)
   })
+})
+
+test.each(['upperarm.L', 'thigh.R'])('no bone stands out of a man who lifts %s', bone => {
+  const character = person('male', {})
+  expect(outsideWhen(character, bone, -1.5, runToEnd(buildSkeletonInterior(character)), 5)).toEqual([])
 })
 
 const moved = (p: Vector3, x: number, y: number, z: number) => p.clone().add(v(x, y, z))

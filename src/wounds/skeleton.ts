@@ -13,6 +13,7 @@ import { BONE_INDEX } from '../characters/rig'
 import type { Character } from '../characters/types'
 import { addPatch } from '../shared/patch'
 import { bloodFilm } from './blood-film'
+import { followSkin } from './bone-follow'
 import { type BoneTube, fitTube, skeletonGeometry, tubeSolidContains } from './bone-tube'
 import { type BodyCavities, layoutCavities } from './cavities'
 import { Layout } from './layout'
@@ -28,6 +29,7 @@ import {
 import { CHANNEL_RADIUS } from './measures'
 import { holePrism } from './prism'
 import { bodyShells, type SkinOwner } from './skin-depth'
+import { runToEnd } from './steps'
 import type { HolePrism, InteriorPart, Steps } from './types'
 
 /** The marrow side, seen where a bone is broken. */
@@ -35,7 +37,7 @@ const BONE_BACK_COLOR = '#b8705e'
 /** Fitting a tube costs thousands of questions to the skin: so many before the owner may go on. */
 const TUBES_A_STEP = 24
 /** How often the film of blood repeats in a metre. */
-const FILM_TILES = '5.0'
+const FILM_TILES = '8.0'
 const TORSO_BONES = new Set(['spine', 'breast.L', 'breast.R'].map(bone => BONE_INDEX[bone]!))
 
 export interface SkeletonLayout {
@@ -83,10 +85,7 @@ export function* skeletonLayout(character: SkeletonOwner): Steps<SkeletonLayout>
 
 /** All at once when the layout isn't there yet. */
 export function skeletonCavities(character: SkeletonOwner): BodyCavities {
-  const steps = skeletonLayout(character)
-  let step = steps.next()
-  while (!step.done) step = steps.next()
-  return step.value.cavities
+  return runToEnd(skeletonLayout(character)).cavities
 }
 
 /** An interior builder: the damage model runs it slice by slice. */
@@ -94,6 +93,8 @@ export function* buildSkeletonInterior(character: Character): Steps<InteriorPart
   const { tubes } = yield* skeletonLayout(character)
   yield
   const built = skeletonGeometry(tubes)
+  yield
+  followSkin(built, character.mesh.geometry, character.rig.J)
   const mesh = new SkinnedMesh<BufferGeometry, MeshLambertMaterial>(built, boneMaterial())
   mesh.name = 'squelette'
   mesh.frustumCulled = false
@@ -136,8 +137,8 @@ export function boneMaterial(): MeshLambertMaterial {
         color_fragment: `
   if (gl_FrontFacing) {
     vec3 film = texture2D(uSang, vec2(vRepos.x + vRepos.z, -vRepos.y) * ${FILM_TILES}).rgb;
-    // Thin enough for the bone to be told from the flesh around it.
-    diffuseColor.rgb *= mix(vec3(1.0), film, 0.4);
+    // Nowhere clean, yet thin enough for the bone to be told from the flesh around it.
+    diffuseColor.rgb *= mix(vec3(1.0, 0.86, 0.74), film * vec3(1.0, 0.78, 0.66), 0.68);
   }
   else diffuseColor.rgb = vec3(${[r, g, b].map(x => x.toFixed(5)).join(', ')});`,
         emissivemap_fragment: 'if (!gl_FrontFacing) totalEmissiveRadiance += vec3(0.07, 0.025, 0.018);',

@@ -1,10 +1,10 @@
 // How deep inside a body a point lies. The skin of each part is measured once in slices around its axis; the
 // skeleton and the organs are then laid out by it. The build worker makes the same maps ahead of time.
 import { type BufferGeometry, Vector3 } from 'three'
-import { PART_COLORS } from '../characters/atlas'
 import { BONE_INDEX } from '../characters/rig'
-import type { Character, Rgb, SegmentName, Side } from '../characters/types'
-import { mod, TAU } from '../shared/maths'
+import type { Character, SegmentName, Side } from '../characters/types'
+import { TAU } from '../shared/maths'
+import { isSkin, vertexBone } from './cutplane'
 import { perpendicularUnit } from './measures'
 
 export const DEPTH_SLICE = 0.01
@@ -119,31 +119,33 @@ export class SkinDepthMap {
   }
 
   private rasterise(triangle: SkinTriangle): void {
-    const corners = triangle.map(p => {
-      const d = p.clone().sub(this.A)
-      return [(d.dot(this.u) - this.s0) / DEPTH_SLICE - 0.5, d.dot(this.e1), d.dot(this.e2)] as const
-    })
-    const heights = corners.map(([t]) => t)
-    const first = Math.max(0, Math.ceil(Math.min(...heights)))
-    const last = Math.min(this.nt - 1, Math.floor(Math.max(...heights)))
+    for (let i = 0; i < 3; i++) {
+      _d.subVectors(triangle[i]!, this.A)
+      _corners[i]!.set(_d.dot(this.e1), _d.dot(this.e2), (_d.dot(this.u) - this.s0) / DEPTH_SLICE - 0.5)
+    }
+    const first = Math.max(0, Math.ceil(Math.min(_corners[0].z, _corners[1].z, _corners[2].z)))
+    const last = Math.min(this.nt - 1, Math.floor(Math.max(_corners[0].z, _corners[1].z, _corners[2].z)))
     for (let k = first; k <= last; k++) {
-      const section: [number, number][] = []
+      let met = 0
       for (let i = 0; i < 3; i++) {
-        const [t0, x0, y0] = corners[i]!
-        const [t1, x1, y1] = corners[(i + 1) % 3]!
-        if (t0 >= k === t1 >= k) continue
-        const f = (k - t0) / (t1 - t0)
-        section.push([x0 + (x1 - x0) * f, y0 + (y1 - y0) * f])
+        const from = _corners[i]!
+        const to = _corners[(i + 1) % 3]!
+        if (from.z >= k !== to.z >= k) _section[met++]!.lerpVectors(from, to, (k - from.z) / (to.z - from.z))
       }
-      const [a, b] = section
-      if (!a || !b) continue
-      const steps = Math.max(1, Math.ceil(Math.hypot(b[0] - a[0], b[1] - a[1]) / SAMPLE))
-      for (let i = 0; i <= steps; i++) {
-        const x = a[0] + ((b[0] - a[0]) * i) / steps
-        const y = a[1] + ((b[1] - a[1]) * i) / steps
-        const at = k * DEPTH_SECTORS + (Math.floor(sectorOf(x, y)) % DEPTH_SECTORS)
-        this.r[at] = Math.min(this.r[at]!, Math.hypot(x, y))
-      }
+      if (met) this.trace(k, _section[0], _section[1])
+    }
+  }
+
+  /** A line of skin in one slice. */
+  private trace(slice: number, a: Vector3, b: Vector3): void {
+    const { r } = this
+    const steps = Math.max(1, Math.ceil(a.distanceTo(b) / SAMPLE))
+    for (let i = 0; i <= steps; i++) {
+      const x = a.x + ((b.x - a.x) * i) / steps
+      const y = a.y + ((b.y - a.y) * i) / steps
+      const at = slice * DEPTH_SECTORS + Math.floor(sectorOf(x, y))
+      const radius = Math.sqrt(x * x + y * y)
+      if (radius < r[at]!) r[at] = radius
     }
   }
 
@@ -170,10 +172,15 @@ export class SkinDepthMap {
 
 const UP = new Vector3(0, 1, 0)
 const AHEAD = new Vector3(0, 0, 1)
+const _d = new Vector3()
+/** Across the axis in x and y, in slices along it in z. */
+const _corners = [new Vector3(), new Vector3(), new Vector3()] as const
+const _section = [new Vector3(), new Vector3()] as const
 
 /** In [0, 32). */
 function sectorOf(x: number, y: number): number {
-  const sector = mod(Math.atan2(y, x), TAU) / SECTOR
+  const angle = Math.atan2(y, x)
+  const sector = (angle < 0 ? angle + TAU : angle) / SECTOR
   return sector < DEPTH_SECTORS ? sector : 0
 }
 
@@ -192,8 +199,7 @@ export type BodyShells = Partial<Record<SegmentName, SkinDepthMap>> & {
 }
 
 export function bodyShells(character: SkinOwner): BodyShells {
-  const byBone = skinByBone(character.mesh.geometry)
-  const tris = (bones: readonly string[]) => bones.flatMap(bone => byBone.get(BONE_INDEX[bone]!) ?? [])
+  const tris = skinByBone(character.mesh.geometry)
   const shells: BodyShells = { tris, verts: bones => tris(bones).flat() }
   const ready = character.interieur?.coques as Partial<Record<SegmentName, SkinDepthMap>> | undefined
   for (const name of Object.keys(PART_BONES) as SegmentName[]) {
@@ -208,31 +214,18 @@ export function bodyShells(character: SkinOwner): BodyShells {
 }
 
 /** Triangles by the bone that holds their first corner, without hair and what is worn. */
-function skinByBone({ attributes, index }: BufferGeometry): Map<number, SkinTriangle[]> {
-  const { position, skinIndex, skinWeight, color } = attributes
-  const byBone = new Map<number, SkinTriangle[]>()
-  const count = index?.count ?? position!.count
-  for (let e = 0; e + 2 < count; e += 3) {
-    const corners = [e, e + 1, e + 2].map(i => (index ? index.getX(i) : i))
-    const first = corners[0]!
-    if (color) {
-      const tag = [0, 1, 2].map(i => color.getComponent(first, i))
-      if (isTag(tag, PART_COLORS.hair) || isTag(tag, PART_COLORS.extra)) continue
-    }
-    let strongest = 0
-    for (let i = 1; i < 4; i++)
-      if (skinWeight!.getComponent(first, i) > skinWeight!.getComponent(first, strongest)) strongest = i
-    const bone = skinIndex!.getComponent(first, strongest)
-    const triangle = corners.map(v => new Vector3().fromBufferAttribute(position!, v)) as unknown
-    const list = byBone.get(bone)
-    if (list) list.push(triangle as SkinTriangle)
-    else byBone.set(bone, [triangle as SkinTriangle])
-  }
-  return byBone
-}
-
-function isTag(colour: number[], tag: Rgb): boolean {
-  return colour.reduce((sum, c, i) => sum + Math.abs(c - tag[i]!), 0) < 0.02
+function skinByBone(geometry: BufferGeometry): BodyShells['tris'] {
+  const { index } = geometry
+  const position = geometry.attributes.position!
+  const vertex = (i: number) => (index ? index.getX(i) : i)
+  const corner = (i: number) => new Vector3().fromBufferAttribute(position, vertex(i))
+  // Only their places are noted: with maps from the worker, no more than head and hands are asked for.
+  const byBone: number[][] = []
+  const { count } = index ?? position
+  for (let e = 0; e + 2 < count; e += 3)
+    if (isSkin(geometry, vertex(e))) (byBone[vertexBone(geometry, vertex(e))] ??= []).push(e)
+  return bones =>
+    bones.flatMap(bone => byBone[BONE_INDEX[bone]!] ?? []).map(e => [corner(e), corner(e + 1), corner(e + 2)])
 }
 
 /** Where a hand's axis ends: past the finger joint, so that it follows the bent hand. Null for other parts. */

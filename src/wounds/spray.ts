@@ -7,14 +7,13 @@ import {
   Color,
   DynamicDrawUsage,
   type Group,
-  InstancedMesh,
+  type InstancedMesh,
   type Intersection,
   Matrix3,
   Matrix4,
   Mesh,
   type MeshStandardMaterial,
   type Object3D,
-  Quaternion,
   Raycaster,
   Vector3,
 } from 'three'
@@ -34,7 +33,8 @@ import {
   runPasses,
   writeBuffer,
 } from '../world/gpu'
-import { bloodMaterial, sprayDrop } from './blood-material'
+import { dropMesh, type FlyingDrop, showDrops, touch } from './blood-drops'
+import { bloodMaterial } from './blood-material'
 import { groundHeight, hasGroundProvider } from './pools'
 import { pickSplat, type Splat, splatAtlas } from './splats'
 import type * as T from './types'
@@ -65,12 +65,9 @@ const DROP = 0
 const MIST = 1
 const JET = 2
 
-export interface BloodDrop {
-  p: Vector3
-  v: Vector3
-  /** Its true radius in metres, and the one that is drawn. */
+export interface BloodDrop extends FlyingDrop {
+  /** Its true radius in metres. */
   r: number
-  s: number
   kind: number
   /** Calibre of the shot. */
   k: number
@@ -126,8 +123,6 @@ void main() {
   gl_Position = vec4(0.0);
 }`
 
-let _dropGeometry: BufferGeometry | null = null
-let _dropMaterial: MeshStandardMaterial | null = null
 let _stainMaterial: MeshStandardMaterial | null = null
 
 /** Gloss goes as a stain dries, which its red tells; and a thin film on the ground mirrors little sky. */
@@ -176,9 +171,6 @@ const _along = new Vector3()
 const _across = new Vector3()
 const _centre = new Vector3()
 const _corner = new Vector3()
-const _size = new Vector3()
-const _turn = new Quaternion()
-const _place = new Matrix4()
 const _toLocal = new Matrix4()
 const _normals = new Matrix3()
 const _segment = new Box3()
@@ -212,19 +204,13 @@ export class BloodSpatter implements T.BloodSpatter {
   private clock = 0
   private owed = 0
   private readonly program: GpuProgram
-  private surfaces: Surface[] = []
+  private readonly surfaces: Surface[] = []
 
   constructor(
     group: Group,
     private readonly surfacesOf: () => Object3D[] = () => [],
   ) {
-    _dropGeometry ??= sprayDrop()
-    _dropMaterial ??= bloodMaterial({ name: 'gerbe de sang', color: '#9c0c07', roughness: 0.2 })
-    this.dropMesh = new InstancedMesh(_dropGeometry, _dropMaterial, DROP_LIMIT)
-    this.dropMesh.name = 'gerbe de sang'
-    this.dropMesh.count = 0
-    this.dropMesh.frustumCulled = false
-
+    this.dropMesh = dropMesh('gerbe de sang', DROP_LIMIT)
     this.stains = hookRenderer(new Mesh(stainGeometry(), stainMaterial()))
     this.stains.name = 'taches de sang'
     this.stains.receiveShadow = true
@@ -329,21 +315,25 @@ export class BloodSpatter implements T.BloodSpatter {
       this.prepSurfaces()
       this.owed = Math.min(MOST_OWED, this.owed + step)
       for (; this.owed >= STEP; this.owed -= STEP) for (const drop of this.drops) this.step(drop, STEP)
-      this.drops = this.drops.filter(({ dead }) => !dead)
+      let flying = 0
+      for (const drop of this.drops) if (!drop.dead) this.drops[flying++] = drop
+      this.drops.length = flying
       this.drawDrops()
     } else this.owed = 0
     this.dry()
   }
 
   private prepSurfaces(): void {
-    this.surfaces = this.surfacesOf()
-      .filter(isMesh)
-      .map(mesh => {
-        mesh.updateWorldMatrix(true, false)
-        if (!mesh.geometry.boundingBox) mesh.geometry.computeBoundingBox()
-        const box = mesh.geometry.boundingBox!.clone().applyMatrix4(mesh.matrixWorld)
-        return { mesh, box: box.expandByScalar(0.002) }
-      })
+    let count = 0
+    for (const mesh of this.surfacesOf()) {
+      if (!isMesh(mesh)) continue
+      mesh.updateWorldMatrix(true, false)
+      if (!mesh.geometry.boundingBox) mesh.geometry.computeBoundingBox()
+      const surface = (this.surfaces[count++] ??= { mesh, box: new Box3() })
+      surface.mesh = mesh
+      surface.box.copy(mesh.geometry.boundingBox!).applyMatrix4(mesh.matrixWorld).expandByScalar(0.002)
+    }
+    this.surfaces.length = count
   }
 
   private step(drop: BloodDrop, h: number): void {
@@ -368,7 +358,7 @@ export class BloodSpatter implements T.BloodSpatter {
         _normal.copy(UP)
       }
     }
-    if (length > 1e-6) {
+    if (this.surfaces.length && length > 1e-6) {
       _segment.makeEmpty().expandByPoint(p).expandByPoint(q)
       _ray.ray.origin.copy(p)
       _ray.ray.direction.copy(v).normalize()
@@ -398,16 +388,7 @@ export class BloodSpatter implements T.BloodSpatter {
   }
 
   private drawDrops(): void {
-    const { dropMesh, drops } = this
-    for (const [i, { p, v, s }] of drops.entries()) {
-      const speed = v.length()
-      if (speed > 1e-4) _turn.setFromUnitVectors(UP, _heading.copy(v).divideScalar(speed))
-      else _turn.identity()
-      _size.set(s, s * (1 + Math.min(4, 0.4 * speed)), s)
-      dropMesh.setMatrixAt(i, _place.compose(p, _turn, _size))
-    }
-    dropMesh.count = drops.length
-    if (drops.length) touch(dropMesh.instanceMatrix, 0, drops.length)
+    showDrops(this.dropMesh, this.drops, 0.4, 4)
   }
 
   // ------------------------------------------------------------------------------------------ stains
@@ -645,17 +626,4 @@ function stainGeometry(): BufferGeometry {
   geometry.setIndex(new BufferAttribute(index, 1))
   geometry.setDrawRange(0, 0)
   return geometry
-}
-
-/** Uploads a stretch of vertices with the next frame. Stretches grow into one, however long nothing is drawn. */
-function touch(attribute: BufferAttribute, first: number, count: number): void {
-  const from = first * attribute.itemSize
-  const to = from + count * attribute.itemSize
-  const range = attribute.updateRanges[0]
-  if (range) {
-    const end = Math.max(to, range.start + range.count)
-    range.start = Math.min(from, range.start)
-    range.count = end - range.start
-  } else attribute.addUpdateRange(from, count * attribute.itemSize)
-  attribute.needsUpdate = true
 }

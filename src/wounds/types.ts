@@ -96,6 +96,8 @@ export interface HolePrism {
   /** Caches of `HoleDamage` and of the prism functions. */
   cells?: WallCell[]
   wallMask?: boolean[]
+  /** Whether a point of the wall lies in a bone or an organ. It is dear: asked only where the wall would be seen. */
+  buried?: (p: Vector3) => boolean
   /** The bones whose flesh the channel may cut, a bit for each; those of `bones` when missing. */
   reaches?: number
   /** The bones that move the skin at each corner of the entry and of the exit, with their shares. */
@@ -129,6 +131,8 @@ export interface CutPlane {
   F: Vector3
   /** Cuts of the head: whether the plane applies to a triangle, by its first corner and its bone. */
   limit?: (corner: ArrayLike<number>, bone: number) => boolean
+  /** Neck and legs: a triangle of hair or head gear leaves whole, one of a collar or coat tail stays; else null. */
+  worn?: (geometry: BufferGeometry, a: number, b: number, c: number) => 'leaves' | 'stays' | null
   /** Healed from the start. */
   old?: boolean
 }
@@ -324,7 +328,7 @@ export interface InteriorEntry {
   src: BufferGeometry | null
   cache: CutCache
   cutSrc: BufferGeometry | null
-  map?: Map<HolePrism, HolePrism | null>
+  map?: WeakMap<HolePrism, HolePrism | null>
 }
 
 /** The channels and cuts of one body, and every mesh that shows them. */
@@ -361,7 +365,6 @@ export interface HoleDamage {
     dropped?: boolean,
   ): BufferGeometry | null
   prepare(): void
-  makeRoom(): void
   removedFraction(bone: number, A: Vector3, B: Vector3, radius: number, t: number, samples?: number): number
   dispose(): void
 }
