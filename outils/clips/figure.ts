@@ -19,12 +19,12 @@ export interface Figure {
   sole: Vector3[]
 }
 
-/** He wears shoes: the thickness of their soles, metres. */
-const SHOES = 0.02
+/** He wears Dada's boots: the thickness of their soles, metres. */
+const SHOES = 0.03
 /** The foot has no toes to bend, it is a rocker: share of its length from the heel, and metres off the ground. */
 const ROCKER = [
-  [0.02, 0],
-  [0.38, 0],
+  [0.02, 0.002],
+  [0.38, 0.001],
   [0.7, 0.0045],
   [0.98, 0.009],
 ]

@@ -23,7 +23,7 @@ function wear(emit: Emit, change: (spec: CharacterSpec) => void = () => {}) {
   const spots = Array.from({ length: builder.count }, (_, i) =>
     head.project(new Vector3().fromArray(builder.pos, 3 * i)),
   )
-  return { builder, jobs, spots, head }
+  return { builder, jobs, spots }
 }
 const extent = (values: number[]) => [Math.min(...values), Math.max(...values)]
 
@@ -40,19 +40,17 @@ describe('collars and hoods', () => {
     expect(Math.min(...spots.map(({ th }) => Math.abs(th)))).toBeCloseTo(gap, 1)
   })
 
-  it.each(['shirt', 'band', 'lapel', 'coat'] as const)(
-    'keeps a %s collar close to the neck, under the chin',
-    type => {
-      const { builder, spots, head } = wear((b, context, jobs) =>
-        buildCollar(b, context, { type, mat: 'top' }, jobs),
-      )
-      const chin = head.axisPoint(FACE_LANDMARKS.chinT).y
-      const inFront = spots.flatMap(({ th }, v) => (Math.abs(th) < 0.9 ? [builder.pos[3 * v + 1]] : []))
-      expect(Math.max(...inFront)).toBeLessThan(chin - 0.015)
-      const { t, th, r } = spots.reduce((highest, spot) => (spot.t > highest.t ? spot : highest))
-      expect(r - head.skinR(t, th)).toBeLessThan(0.025)
-    },
-  )
+  it.each([
+    ['shirt', 0.06],
+    ['band', 0.05],
+    ['lapel', 0.04],
+    ['coat', 0.1],
+  ] as const)('stands a %s collar up to %d of the head, under the chin', (type, top) => {
+    const { spots } = wear((b, context, jobs) => buildCollar(b, context, { type, mat: 'top' }, jobs))
+    const [, highest] = extent(spots.map(({ t }) => t))
+    expect(highest).toBeCloseTo(top, 2)
+    expect(highest).toBeLessThan(FACE_LANDMARKS.chinT)
+  })
 
   it('builds nothing for a collar that nobody knows', () => {
     const unknown = { type: 'ruff', mat: 'top' } as unknown as CollarExtra

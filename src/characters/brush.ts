@@ -1,6 +1,6 @@
 // What all painters of a character's texture share: crisp fills, seams that wrap, the finished texture.
 import { CanvasTexture, NearestFilter, NoColorSpace, SRGBColorSpace } from 'three'
-import type { Context2D } from '../shared/canvas'
+import { type Context2D, writePixels } from '../shared/canvas'
 import { lerp } from '../shared/maths'
 import type { Atlas, AtlasRegion, Colour, PaintBand, Rect, SegmentPaintInfo } from './types'
 
@@ -41,13 +41,13 @@ export function repaint(
 ): void {
   const image = ctx.getImageData(x, y, w, h)
   paint(image.data)
-  ctx.putImageData(image, x, y)
+  writePixels(ctx, image, x, y)
 }
 
 /** Repeats a region's first columns right of it, so that the texture goes on across the seam. */
 export function padSeam(ctx: Context2D, { x, y, w, h, pad }: AtlasRegion): void {
   // Drawing a canvas onto itself copies all of it first.
-  if (pad > 0) ctx.putImageData(ctx.getImageData(x, y, pad, h), x + w, y)
+  if (pad > 0) writePixels(ctx, ctx.getImageData(x, y, pad, h), x + w, y)
 }
 
 export function padSeams(ctx: Context2D, atlas: Atlas): void {

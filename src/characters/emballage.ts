@@ -210,7 +210,7 @@ const DRAWING_STATE = [
 const pick = (from: object, keys: readonly string[]) =>
   Object.fromEntries(keys.map(key => [key, (from as Record<string, unknown>)[key]]))
 
-/** Takes the picture away: the canvas is blank afterwards. */
+/** Takes the picture away: the canvas is empty afterwards. */
 export function packCanvasTexture(texture: CanvasTexture, transfer: Transferable[]): PackedTexture {
   const canvas = texture.image as AnyCanvas as OffscreenCanvas
   const context = context2d(canvas)
@@ -224,6 +224,8 @@ export function packCanvasTexture(texture: CanvasTexture, transfer: Transferable
   const userData = packValue(texture.userData)
   const bmp = canvas.transferToImageBitmap()
   transfer.push(bmp)
+  // Or its megabyte goes on counting towards the worker's next full collection.
+  canvas.width = 0
   return { bmp, props: pick(texture, TEXTURE_SETTINGS), userData, ctx }
 }
 

@@ -1,5 +1,5 @@
 // Felt, wool, cloth and rubber of what people wear on their heads, painted piece by piece.
-import type { Context2D } from '../shared/canvas'
+import { type Context2D, writePixels } from '../shared/canvas'
 import { fract, lerp, mod, smoothstep } from '../shared/maths'
 import { rngOf } from '../shared/random'
 import { hexToRgb, shadeColor } from './colours'
@@ -95,5 +95,5 @@ export function paintHatPart(ctx: Context2D, part: HatPart): void {
       image.data.set([ground[0] * b, ground[1] * b, ground[2] * b, 255], 4 * (row * w + column))
     }
   }
-  ctx.putImageData(image, x, y)
+  writePixels(ctx, image, x, y)
 }

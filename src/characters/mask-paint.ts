@@ -1,5 +1,5 @@
 // Paints a bark mask onto the atlas: the carved shell in the sheet's colours, its strap, its antlers.
-import { type Context2D, canvas2d } from '../shared/canvas'
+import { type Context2D, canvas2d, writePixels } from '../shared/canvas'
 import { fract, saturate } from '../shared/maths'
 import { fill, repaint } from './brush'
 import { hexToRgb } from './colours'
@@ -59,7 +59,7 @@ function paintShell(ctx: Context2D, { rect, base, color, color2, cloth }: MaskJo
       data[i + c] = rags && rags[i] > 127 ? tinted * 0.35 + dye[c] * light * 0.9 : tinted
     }
   }
-  bark.putImageData(image, 0, 0)
+  writePixels(bark, image, 0, 0)
   ctx.save()
   ctx.imageSmoothingEnabled = false
   ctx.drawImage(canvas, rect.x, rect.y, rect.w, rect.h)

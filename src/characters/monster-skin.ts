@@ -1,6 +1,6 @@
 // Spoils the painted skin and clothes of somebody who has risen: veins, sunken and clouded eyes, dirt, old blood.
 import type { Texture } from 'three'
-import type { Context2D } from '../shared/canvas'
+import { type Context2D, writePixels } from '../shared/canvas'
 import { TAU } from '../shared/maths'
 import type { Generator } from '../shared/random'
 import { bandRect } from './brush'
@@ -77,7 +77,7 @@ export function paintMonsterSkin({ spec, parts, mesh }: Risen, draw: Generator =
   if (head?.paintInfo) brush.face(head)
   for (const [name, part] of painted) if (name !== 'head') brush.soil(part, name)
   for (const part of Object.values(parts)) if (part.paintInfo) brush.padSeam(part.paintInfo.region)
-  ctx.putImageData(image, 0, 0)
+  writePixels(ctx, image, 0, 0)
   map.needsUpdate = true
 }
 

@@ -1,7 +1,7 @@
 // Paints the one texture that a person wears: skin, clothes band by band, the marks on them, hands, soles,
 // hair and hats, and the face on top.
 import type { BufferGeometry, CanvasTexture } from 'three'
-import { type Context2D, canvas2d, context2d } from '../shared/canvas'
+import { type Context2D, canvas2d, context2d, writePixels } from '../shared/canvas'
 import { lerp, smoothstep } from '../shared/maths'
 import { hashStr, rng, rngOf } from '../shared/random'
 import {
@@ -425,5 +425,5 @@ export function paintHairStrands(ctx: Context2D, rect: Rect, color: Colour, curl
       data[i + 3] = 255
     }
   }
-  ctx.putImageData(image, round(rect.x), round(rect.y))
+  writePixels(ctx, image, round(rect.x), round(rect.y))
 }

@@ -1,15 +1,9 @@
 // How long a person takes to build at the game's own level, and where the time goes.
 import { type Banc, duree, type Mesure } from '../shared/banc'
 import { Atelier } from './atelier'
-import { atlasLayout } from './atlas'
-import { buildBodySegments } from './body-segments'
-import { DETAIL_LEVELS } from './detail'
-import { garmentLayers } from './garments'
+import { essaiCorps } from './essai-corps'
 import { assembleCharacter, computeCharacter, prepareSpec } from './index'
-import { MeshBuilder } from './mesh-builder'
 import { randomSpec } from './random-spec'
-import { computeRig } from './rig'
-import { bodyTemplate } from './template'
 
 const TAILLE = 512
 const GENS = Array.from({ length: 6 }, (_, i) => prepareSpec(randomSpec(`banc ${i}`)))
@@ -21,23 +15,13 @@ async function chacun(faire: (i: number) => unknown): Promise<number> {
 }
 
 function corps(i: number): void {
-  const spec = GENS[i]
-  const prof = bodyTemplate(spec.body.sex)
-  const garments = garmentLayers(spec)
-  const rig = computeRig(spec, prof, garments.sole)
-  const gb = new MeshBuilder(TAILLE)
-  buildBodySegments({
-    spec,
-    prof,
-    rig,
-    garments,
-    atlas: atlasLayout(TAILLE),
-    detail: DETAIL_LEVELS.normal,
-    gb,
-  })
+  essaiCorps(GENS[i], TAILLE).gb.dispose()
 }
 
-const FOULE = Array.from({ length: 16 }, (_, i) => prepareSpec(randomSpec(`foule ${i}`)))
+/** As many as the workshop keeps ready. */
+const FOULE = Array.from({ length: 48 }, (_, i) => prepareSpec(randomSpec(`foule ${i}`)))
+/** Crowds for each worker before the clock runs. */
+const CHAUFFE = 3
 
 /** Milliseconds for each of a crowd, from the first order to the last answer. */
 async function commander(atelier: Atelier): Promise<number> {
@@ -52,52 +36,62 @@ async function commander(atelier: Atelier): Promise<number> {
   return temps / FOULE.length
 }
 
-const CALCUL = `onmessage = () => {
-  let x = 1
-  for (let i = 0; i < 1e8; i++) x = (Math.imul(x, 1664525) + 1013904223) | 0
-  postMessage(x)
-}`
-
-/** How many times faster four threads of bare arithmetic are than one: 4, unless others use the machine. */
-async function libre(): Promise<() => Promise<number>> {
-  const adresse = URL.createObjectURL(new Blob([CALCUL], { type: 'text/javascript' }))
-  const fils = Array.from({ length: 4 }, () => new Worker(adresse))
-  const calculer = async (combien: number) => {
-    const debut = performance.now()
-    const reponses = fils.slice(0, combien).map(fil => {
-      fil.postMessage(0)
-      return new Promise(fini => (fil.onmessage = fini))
-    })
-    await Promise.all(reponses)
-    return performance.now() - debut
-  }
-  await calculer(4)
-  return async () => (4 * (await calculer(1))) / (await calculer(4))
+/** What the machine gives four threads at best: they only count, or only fill as much new memory as builds do. */
+const TEMOINS = {
+  calcul: 'let x = 1; for (let i = 0; i < 1e8; i++) x = (Math.imul(x, 1664525) + 1013904223) | 0',
+  memoire: 'let x = 0; for (; x < 100; x++) new Uint8Array(1 << 20).fill(1)',
 }
+
+/** How many times faster four threads get through a program than one: 4 where nothing holds them up. */
+async function gainDe(programme: string): Promise<number> {
+  const source = `onmessage = () => { ${programme}; postMessage(x) }`
+  const adresse = URL.createObjectURL(new Blob([source], { type: 'text/javascript' }))
+  const fils = Array.from({ length: 4 }, () => new Worker(adresse))
+  const chacunUneFois = (combien: number) => () =>
+    Promise.all(
+      fils.slice(0, combien).map(fil => {
+        fil.postMessage(0)
+        return new Promise(fini => (fil.onmessage = fini))
+      }),
+    )
+  const reglage = { fois: 5, chauffe: 1 }
+  const gain = (4 * (await duree(chacunUneFois(1), reglage))) / (await duree(chacunUneFois(4), reglage))
+  for (const fil of fils) fil.terminate()
+  URL.revokeObjectURL(adresse)
+  return gain
+}
+
+const mediane = (temps: number[]) => temps.sort((a, b) => a - b)[temps.length >> 1]
 
 async function mesurerAtelier(surPage: number): Promise<Mesure[]> {
   await import('../ouvriers/embauche')
-  const ateliers = [1, 4].map(ouvriers => new Atelier({ ouvriers, reserve: 48 }))
-  // Every worker loads its program and fills its tables first.
-  for (const atelier of ateliers) for (let i = 0; i < 3; i++) await commander(atelier)
+  const ateliers: Atelier[] = []
+  const froids: number[] = []
+  for (const ouvriers of [1, 4]) {
+    const atelier = new Atelier({ ouvriers, reserve: FOULE.length })
+    ateliers.push(atelier)
+    // Each worker compiles the builder for itself, over a hundred builds and more: all get as many.
+    froids.push(await commander(atelier))
+    for (let i = 1; i < CHAUFFE * ouvriers; i++) await commander(atelier)
+  }
   const avant = { ...ateliers[0].mesures }
   // In turn, so that what else the machine does falls on both.
   const temps: [number[], number[]] = [[], []]
-  const gains: number[] = []
-  const gagner = await libre()
   for (let tour = 0; tour < 5; tour++) {
     for (const [i, atelier] of ateliers.entries()) temps[i].push(await commander(atelier))
-    gains.push(await gagner())
   }
   const { faites, page } = ateliers[0].mesures
   const partPage = (page - avant.page) / (faites - avant.faites)
   for (const atelier of ateliers) atelier.eteindre()
-  const [un, quatre, gain] = [...temps, gains].map(liste => liste.sort((a, b) => a - b)[2])
+  const [un, quatre] = temps.map(mediane)
+  const gain = await gainDe(TEMOINS.calcul)
   return [
     { nom: 'a build in a worker', valeur: un, unite: 'ms' },
     { nom: "of that, the page's part", valeur: partPage, unite: 'ms' },
     { nom: "page's part / build on the page", valeur: partPage / surPage, max: 0.5 },
     { nom: 'four threads of arithmetic / one', valeur: gain },
+    { nom: 'four threads that fill new memory / one', valeur: await gainDe(TEMOINS.memoire) },
+    { nom: 'four workers / one, their start and first crowd', valeur: froids[0] / froids[1] },
     // On a machine that others use, nothing can be three times faster.
     { nom: 'four workers / one', valeur: un / quatre, min: gain > 3.6 ? 3 : undefined },
   ]

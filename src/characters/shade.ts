@@ -1,7 +1,7 @@
 // Light and shade painted into skin and cloth: the hollows and bulges of the body underneath, and what hangs
 // over it. The game's own light is coarse; this is what gives a person volume at forty pixels.
 import type { Context2D } from '../shared/canvas'
-import { fract, lerp, TAU } from '../shared/maths'
+import { fract, lerp } from '../shared/maths'
 import { repaint, rowToT } from './brush'
 import { bodyRelief, RELIEF_GAINS, skinRelief } from './relief'
 import type { PartKind, Rect, SegmentPaintInfo } from './types'
@@ -43,13 +43,11 @@ const MARKS = new Map(
   ]),
 )
 const NO_MARKS: never[] = []
-/** Between the toes, from the big one outwards: centimetres beside the axis, which runs close under the skin. */
-const TOES = [-1.1, 0.2, 1.3, 2.2]
+/** Between the toes, from the big one outwards: fractions of the way round from the middle of the instep. */
+const TOES = [-0.085, 0, 0.075, 0.135]
 
 function betweenToes(t: number, u: number): boolean {
-  if (t < 0.84 || t > 0.985 || Math.abs(u - 0.5) > 0.22) return false
-  const depth = 1.75 - 4 * (t - 0.82)
-  return TOES.some(toe => Math.abs(u - 0.5 - Math.atan2(toe, depth) / TAU) < 0.0065)
+  return t > 0.85 && t < 0.97 && TOES.some(toe => Math.abs(u - 0.5 - toe) < 0.008)
 }
 
 function anatomy(key: PartKind, t: number, u: number): number {

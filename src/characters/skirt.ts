@@ -3,7 +3,6 @@ import { Vector3 } from 'three'
 import { lerp, saturate, smoothstep, TAU } from '../shared/maths'
 import { rngOf } from '../shared/random'
 import { PART_COLORS } from './atlas'
-import { shadeColor } from './colours'
 import { rectPoint } from './hat-kit'
 import { emitGrid, emitStrip } from './mesh-builder'
 import { BONE_INDEX } from './rig'
@@ -233,19 +232,15 @@ function folds({ x, y, w, h }: Rect): PaintJob[] {
  */
 export function openFront({ paintInfo }: BodySegment, mats: GarmentMaterials): PaintJob[] {
   const { region, bands } = paintInfo!
-  // As wide as the opening over the belly: what is painted ends under the tails, also when a leg draws one aside.
-  const half = round(((OPENING + 0.13) / TAU) * region.w)
+  // What is painted ends well under the tails: seen from aside, or when a leg draws one away, no coat shows there.
+  const half = round(((OPENING + 0.8) / TAU) * region.w)
   const middle = round(region.x + region.w / 2)
-  const edges: PaintJob[] = []
   const front: Extract<PaintJob, { kind: 'fabric' }>[] = []
   for (const { stack, y0, y1, circ, phys } of bands) {
     const [outermost, under] = stack
     const cloth = mats[outermost]
     if (!cloth?.open || cloth.garment !== 'coat' || y1 <= y0) continue
     const rect = { x: middle - half, y: region.y + y0, w: 2 * half, h: y1 - y0 }
-    for (const x of [rect.x - 1, rect.x + rect.w]) {
-      edges.push({ kind: 'solid', rect: { ...rect, x, w: 1 }, color: shadeColor(cloth.color, -0.35) })
-    }
     const above = front.at(-1)
     if (above?.mat === under && above.rect.y + above.rect.h === rect.y) {
       above.rect.h += rect.h
@@ -254,7 +249,7 @@ export function openFront({ paintInfo }: BodySegment, mats: GarmentMaterials): P
       front.push({ kind: 'fabric', rect, mat: under, circ: (circ * rect.w) / region.w, len: phys })
     }
   }
-  return [...edges, ...front]
+  return front
 }
 
 /**

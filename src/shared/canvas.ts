@@ -34,6 +34,15 @@ export function readPixels(canvas: AnyCanvas): ImageData {
   return context2d(canvas).getImageData(0, 0, canvas.width, canvas.height)
 }
 
+/**
+ * Puts pixels on a canvas and frees them: `image` is empty afterwards. Left to the collector they wait for a
+ * full collection, and those who paint many would bring one on every few pictures.
+ */
+export function writePixels(ctx: Context2D, image: ImageData, x: number, y: number): void {
+  ctx.putImageData(image, x, y)
+  ;(image.data.buffer as { transfer?(length: number): unknown }).transfer?.(0)
+}
+
 export type RecordedCall = [name: string, ...args: unknown[]]
 
 /** Node's stand-in: `putImageData` and `getImageData` work, all else is written down in `calls`. */

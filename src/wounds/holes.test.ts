@@ -1,6 +1,8 @@
 import { type BufferGeometry, Group, Mesh, Raycaster, Vector3 } from 'three'
 import { expect, it } from 'vitest'
+import { buildCharacter } from '../characters/index'
 import { BONE_INDEX } from '../characters/rig'
+import { createDefaultSpec } from '../characters/spec'
 import { cutPlaneAt } from './cutplane'
 import { triangleTable } from './cutting'
 import { HoleDamage } from './holes'
@@ -163,4 +165,20 @@ it('says how much of a bone the channels took', () => {
     (CHANNEL_RADIUS * 1.125) ** 2 / 0.04 ** 2,
     1,
   )
+})
+
+it('leaves no wall in the air over a furrow through tousled hair', () => {
+  const spec = { ...createDefaultSpec('male'), id: 'KZV-EPLBNV' }
+  spec.hair.style = 'messy'
+  const character = buildCharacter(spec)
+  const top = character.mesh.geometry.boundingBox!.max.y
+  for (const z of [-0.04, -0.02, 0, 0.02]) {
+    const A = new Vector3(0.05, top - 0.03, z)
+    const damage = new HoleDamage(character, new Group())
+    damage.add({ ...through(0, 0, 3, BONE_INDEX.head), A, B: A.clone().setX(-0.05) })
+    const { position } = damage.walls.geometry.attributes
+    expect(position!.count).toBeGreaterThan(0)
+    for (let i = 0; i < position!.count; i++) expect(position!.getY(i)).toBeLessThan(top + 0.005)
+    damage.dispose()
+  }
 })

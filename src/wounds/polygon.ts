@@ -269,7 +269,8 @@ export function closestPointOnTriangle(
   const d6 = _ac.dot(_ap)
   if (d6 >= 0 && d5 <= d6) return out.copy(c)
   const vc = d1 * d4 - d3 * d2
-  if (vc <= 0 && d1 >= 0 && d3 <= 0) return out.copy(a).addScaledVector(_ab, d1 / (d1 - d3))
+  // At the tip of a tuft or a crown, `a` and `b` are one point and have no edge between them.
+  if (vc <= 0 && d1 >= 0 && d3 <= 0 && d1 > d3) return out.copy(a).addScaledVector(_ab, d1 / (d1 - d3))
   const vb = d5 * d2 - d1 * d6
   if (vb <= 0 && d2 >= 0 && d6 <= 0) return out.copy(a).addScaledVector(_ac, d2 / (d2 - d6))
   const va = d3 * d6 - d5 * d4
