@@ -155,7 +155,8 @@ function drape(
   const reach: number[][] = []
   for (const [r, y] of heights.entries()) {
     // A row clears what bulges between it and its neighbours, too.
-    const [low, high] = r < 2 ? [y, y] : [(y + (heights[r + 1] ?? y)) / 2, (y + heights[r - 1]) / 2]
+    const low = r === 0 ? y : (y + (heights[r + 1] ?? y)) / 2
+    const high = r < 2 ? y : (y + heights[r - 1]) / 2
     const under = around(body, low, high)
     const skirted = around(skirt, low, high)
     const air = r === 0 ? -0.003 : r === 1 ? 0.003 : AIR
