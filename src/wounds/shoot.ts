@@ -231,6 +231,8 @@ export class ShootMode implements T.ShootMode {
     this.stepBlood(step * this.bleedSpeed)
     this.applyBlood(step)
     this.reactor?.update(step)
+    // Blood leaves a wound where this frame's pose has it.
+    if (this.drips.length) this.char?.root.updateMatrixWorld(true)
     for (const part of this.interior) part.update?.(step)
     this.updateDecals(step)
     for (const piece of this.pieces) piece.update(step)

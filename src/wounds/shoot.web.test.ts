@@ -244,3 +244,12 @@ it('leaves nothing behind', () => {
   expect([scene.children.length, container.children.length]).toEqual([0, 1])
   expect(shooter.getCharacter()).toBe(null)
 })
+
+it('drips from where the wound is now, also when no picture was drawn since the body fell', () => {
+  shooter.setSize(4)
+  expect(shooter.fireRay(at(body!.rig.J.knee_L.x, 0.7), AHEAD)).toMatchObject({ down: true })
+  step(240)
+  const { sources } = shooter.blood!
+  expect(sources.length).toBeGreaterThan(0)
+  for (const source of sources) expect(source.at!()!.y).toBeLessThan(0.4)
+})
