@@ -14,6 +14,7 @@ export default defineConfig({
     ],
   },
   test: {
+    setupFiles: ['outils/hasard.ts'],
     projects: [
       {
         extends: true,

@@ -1,5 +1,4 @@
-import { expect, it, onTestFinished, vi } from 'vitest'
-import { rngOf } from '../shared/random'
+import { expect, it } from 'vitest'
 import { EcgTrace } from './ecg'
 
 it.each([
@@ -7,9 +6,6 @@ it.each([
   [150, false, 150],
   [68, true, 0],
 ])('at %i a minute, flat %s, the heart beats %i times', (bpm, flat, beats) => {
-  // The peak is narrower than a column: how much of it is drawn depends on the unevenness of the beats.
-  const chance = vi.spyOn(Math, 'random').mockImplementation(rngOf('cœur'))
-  onTestFinished(() => chance.mockRestore())
   const canvas = Object.assign(document.createElement('canvas'), { width: 104, height: 40 })
   const trace = new EcgTrace(canvas)
   let found = 0

@@ -65,11 +65,19 @@ it('stains the wall and the ground, and the wall can be cleaned', () => {
   expect(spatter.info().on).toEqual({ sol: on.sol })
 })
 
-it('leaves nothing on what is too small, nor far from an empty stage', () => {
-  const spatter = new BloodSpatter(new Group(), () => [wallAt(-0.5, 0.004)])
-  spatter.emit({ entry: null, exit: new Vector3(0, 1.3, 0), dir: new Vector3(0, 0, -1) })
+it('lets no stain hang over the edge of a narrow post, and leaves none far from an empty stage', () => {
+  const post = wallAt(-0.5, 0.02)
+  const spatter = new BloodSpatter(new Group(), () => [post])
+  for (let shot = 0; shot < 6; shot++) {
+    spatter.emit({ entry: null, exit: new Vector3(0, 1.3, 0), dir: new Vector3(0, 0, -1) })
+  }
   run(spatter, 1)
-  expect(spatter.info().on.mur).toBeUndefined()
+  expect(spatter.info().on.mur).toBeGreaterThan(5)
+  const { position } = spatter.stains.geometry.attributes
+  for (let i = 0; i < 4 * spatter.used; i++) {
+    // Half the post, the 4 mm that a stain may overhang, and its lift off the surface.
+    if (spatter.owner[i >> 2]) expect(Math.abs(position!.getX(i))).toBeLessThan(0.01 + 0.004 + 0.002)
+  }
   spatter.clear()
   spatter.emit({ entry: null, exit: new Vector3(40, 1.3, 0), dir: new Vector3(0, 0, -1) })
   run(spatter, 4.5)
