@@ -4,6 +4,7 @@ import { atlasLayout } from './atlas'
 import { bodySegmentDefs } from './body'
 import { buildBodySegments } from './body-segments'
 import { standingRig } from './carriage'
+import { DETAIL_LEVELS } from './detail'
 import { garmentLayers } from './garments'
 import { MeshBuilder } from './mesh-builder'
 import { BONES, buildSkeleton } from './rig'
@@ -13,25 +14,10 @@ import type {
   BuiltBody,
   BuiltSkeleton,
   CharacterSpec,
-  DetailLevel,
   GarmentLayer,
   SegmentContext,
   SegmentName,
 } from './types'
-
-/** The row `normal`. */
-export const ESSAI_DETAIL: DetailLevel = {
-  torso: 12,
-  head: 12,
-  limb: 8,
-  hand: 6,
-  foot: 8,
-  ringStep: 1,
-  hair: 12,
-  extra: 12,
-  subdiv: 2,
-  uvTol: 2.5,
-}
 
 export function essaiContexte(
   spec: CharacterSpec = createDefaultSpec('male'),
@@ -39,7 +25,7 @@ export function essaiContexte(
 ): SegmentContext & { gb: MeshBuilder } {
   const prof = bodyTemplate(spec.body.sex)
   const garments = garmentLayers(spec)
-  const sheet = { spec, prof, garments, atlas: atlasLayout(taille), detail: ESSAI_DETAIL }
+  const sheet = { spec, prof, garments, atlas: atlasLayout(taille), detail: DETAIL_LEVELS.normal }
   return { ...sheet, rig: standingRig(sheet), gb: new MeshBuilder(taille) }
 }
 

@@ -3,6 +3,7 @@ import { MeshLambertMaterial, Skeleton, SkinnedMesh } from 'three'
 import { canvas2d } from '../shared/canvas'
 import type { Planche } from '../shared/planche-types'
 import { applyPose } from './anim'
+import { atlasTexture } from './brush'
 import { essaiCorps, essaiOs } from './essai-corps'
 import { isMixamo, loadMixamo } from './mixamo'
 import { chapeaux } from './planche-chapeaux'
@@ -84,14 +85,7 @@ export default {
       const vue = question.get('couleur')
       if (vue === 'pieces') material.vertexColors = true
       else if (question.get('habits')) {
-        const { CanvasTexture, NearestFilter, SRGBColorSpace } = await import('three')
-        const carte = new CanvasTexture(aplats(body, garments, atlas.size))
-        carte.flipY = false
-        carte.colorSpace = SRGBColorSpace
-        carte.magFilter = NearestFilter
-        carte.minFilter = NearestFilter
-        carte.generateMipmaps = false
-        material.map = carte
+        material.map = atlasTexture(aplats(body, garments, atlas.size), 'aplats')
       } else material.color.set(spec.body.skin)
 
       const { bones, byName } = essaiOs(body)
