@@ -32,7 +32,7 @@ import type { Genre, Planche, Sujet } from './shared/planche-types'
 const JEU = { largeur: 480, hauteur: 270, fov: 55 }
 const RAD = Math.PI / 180
 
-const pieces = import.meta.glob<{ default: Planche }>('./*/planche.ts')
+const pieces = import.meta.glob<{ default: Planche }>('./*/dev/planche.ts')
 const question = new URLSearchParams(location.search)
 const racine = document.querySelector<HTMLElement>('#planche')!
 
@@ -175,7 +175,7 @@ function toile(largeur: number, hauteur: number): HTMLCanvasElement {
 
 /** Corners jump from pixel to pixel, as in the game. */
 async function accrocher(sujet: Sujet): Promise<void> {
-  const { applyRetroSnap, retroSnapUniform } = await import('./world/snap')
+  const { applyRetroSnap, retroSnapUniform } = await import('./world/render/snap')
   retroSnapUniform.value.set(JEU.largeur / 2, JEU.hauteur / 2)
   ;(sujet.objet ?? sujet.scene)!.traverse(o => {
     for (const materiau of [(o as Mesh).material ?? []].flat()) applyRetroSnap(materiau)
@@ -469,8 +469,8 @@ try {
   const [piece, nom] = (question.get('quoi') ?? '').split('/')
   if (!piece) sommaire()
   else {
-    const charger = pieces[`./${piece}/planche.ts`]
-    if (!charger) throw new Error(`src/${piece}/planche.ts does not exist`)
+    const charger = pieces[`./${piece}/dev/planche.ts`]
+    if (!charger) throw new Error(`src/${piece}/dev/planche.ts does not exist`)
     const genres = (await charger()).default
     if (!nom) sommaire(piece, genres)
     else if (Object.hasOwn(genres, nom)) await montrer(genres[nom]!)

@@ -3,7 +3,7 @@ import { smoothstep } from '../../src/shared/maths'
 import { hashStr } from '../../src/shared/random'
 import { pointInPolygon, polylineDistance } from '../../src/world/geo'
 import { newItem, newMap } from '../../src/world/map-model'
-import { fbm } from '../../src/world/tex'
+import { fbm } from '../../src/world/textures/tex'
 import type { MapDocument, MapItem, Point2, Terrain } from '../../src/world/types'
 
 export type Champ = (x: number, y: number, hauteur: number) => number

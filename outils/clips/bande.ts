@@ -5,7 +5,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { MathUtils, Matrix4, Vector3 } from 'three'
-import { isMixamo, loadMixamo } from '../../src/characters/mixamo'
+import { isMixamo, loadMixamo } from '../../src/characters/motion/mixamo'
 import { png } from '../corps/image'
 import { fetchFromDisk, type Part, Person } from './gens'
 

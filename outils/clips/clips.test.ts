@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { Quaternion, Vector3 } from 'three'
 import { beforeAll, describe, expect, it, vi } from 'vitest'
-import { applyPose } from '../../src/characters/anim'
+import { applyPose } from '../../src/characters/motion/anim'
 import {
   loadMixamoAll,
   MIXAMO_EXPORT,
@@ -12,7 +12,7 @@ import {
   mixamoInfo,
   mixamoPose,
   mixamoRoot,
-} from '../../src/characters/mixamo'
+} from '../../src/characters/motion/mixamo'
 import * as combats from './combats'
 import { encode } from './encodeur'
 import { makeFigure } from './figure'

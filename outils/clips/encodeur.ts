@@ -1,5 +1,5 @@
 // Frames of a movement to the file that the game loads: everything measured in leg lengths.
-import type { MixamoClipFile } from '../../src/characters/mixamo'
+import type { MixamoClipFile } from '../../src/characters/motion/mixamo'
 import { makeFigure } from './figure'
 import { CLIP_BONES, FPS, type Frame, type Movement } from './mouvement'
 

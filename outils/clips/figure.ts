@@ -1,8 +1,8 @@
 // The figure that clips are animated on: a man of average build, in metres, with the game's own skeleton.
 import { type Bone, Euler, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
-import { applyPose } from '../../src/characters/anim'
-import { solveLeg } from '../../src/characters/leg-solver'
-import { legLength } from '../../src/characters/mixamo'
+import { applyPose } from '../../src/characters/motion/anim'
+import { solveLeg } from '../../src/characters/motion/leg-solver'
+import { legLength } from '../../src/characters/motion/mixamo'
 import { buildSkeleton, computeRig } from '../../src/characters/rig'
 import { createDefaultSpec, DEFAULT_BODY } from '../../src/characters/spec'
 import type { BodyTemplate, Rig, Side } from '../../src/characters/types'

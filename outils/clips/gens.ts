@@ -1,13 +1,13 @@
 // Real people to try the clips on: the game's own bodies, skinned in Node.
 import { readdirSync, readFileSync } from 'node:fs'
 import { Matrix4, Vector3 } from 'three'
-import { applyPose } from '../../src/characters/anim'
 import { PART_COLORS } from '../../src/characters/atlas'
-import { buildCharacter } from '../../src/characters/build'
-import { isMixamo, legLength, mixamoPose, mixamoRoot } from '../../src/characters/mixamo'
+import { applyPose } from '../../src/characters/motion/anim'
+import { isMixamo, legLength, mixamoPose, mixamoRoot } from '../../src/characters/motion/mixamo'
 import { BONES } from '../../src/characters/rig'
 import { createDefaultSpec } from '../../src/characters/spec'
 import type { BodySpec, Character } from '../../src/characters/types'
+import { buildCharacter } from '../../src/characters/workshop/build'
 
 export type Part = keyof typeof PART_COLORS
 

@@ -1,8 +1,8 @@
 // What the eye can't tell of a clip, measured on real bodies: soles that sink, hover or slide, hands in the
 // flesh, limbs that snap.
 import { Box3, Triangle, Vector3 } from 'three'
-import { applyPose } from '../../src/characters/anim'
-import { mixamoPose } from '../../src/characters/mixamo'
+import { applyPose } from '../../src/characters/motion/anim'
+import { mixamoPose } from '../../src/characters/motion/mixamo'
 import { makeFigure } from './figure'
 import type { Part, Person } from './gens'
 import { FPS } from './mouvement'

@@ -1,6 +1,6 @@
 // A sheet's body reshapes the template rings when a person is built: it slims a man's torso, rounds the buttocks,
 // and so on. The clay shows people as they stand in the game, so the rings hold the clay with that taken out again.
-import { segmentShapes } from '../../src/characters/body'
+import { segmentShapes } from '../../src/characters/body/body'
 import { createDefaultSpec } from '../../src/characters/spec'
 import type { MeasuredTemplate, PartKind } from '../../src/characters/types'
 import type { Figure } from './articulations'

@@ -1,5 +1,5 @@
 // Measures the clay: the outlines of every body part, ring by ring.
-import { remapTemplateVertex } from '../../src/characters/deform'
+import { remapTemplateVertex } from '../../src/characters/body/deform'
 import type {
   MeasuredTemplate,
   PartKind,

@@ -1,6 +1,6 @@
 // Grey-level maps of the clay's hollows and bulges, unrolled like the parts of the atlas, from which skin and
 // clothes are shaded: 128 is level, darker lies deep, lighter stands out.
-import { FACE_LANDMARKS } from '../../src/characters/template'
+import { FACE_LANDMARKS } from '../../src/characters/body/template'
 import type { MeasuredTemplate, PartKind } from '../../src/characters/types'
 import { smoothstep } from '../../src/shared/maths'
 import type { Figure } from './articulations'

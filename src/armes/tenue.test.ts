@@ -1,7 +1,7 @@
 import { Group, Matrix4, Quaternion, Vector3 } from 'three'
 import { beforeEach, describe, expect, it } from 'vitest'
 import type { Character } from '../characters/types'
-import { makeMannequin } from '../wounds/mannequin'
+import { makeMannequin } from '../wounds/dev/mannequin'
 import { AimRig, FORE_HOLD, gunLook, handOn, invert, LONG } from './aim'
 import { buildRifle } from './carabine'
 import { buildShotgun } from './fusil'

@@ -1,8 +1,8 @@
 import { Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
+import { bodyTemplate } from './body/template'
 import { BONE_INDEX, BONES, buildSkeleton, computeRig } from './rig'
 import { createDefaultSpec } from './spec'
-import { bodyTemplate } from './template'
 import type { BodySpec } from './types'
 
 const man = bodyTemplate(0)

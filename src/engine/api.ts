@@ -2,11 +2,11 @@
 import { Vector3 } from 'three'
 import { LONG } from '../armes/aim'
 import { GRAB, SLING } from '../armes/sling'
-import { CAM } from './cameras'
+import { GRIP, REACH, SUPPORT } from './gear/weapons'
+import { CAM } from './player/cameras'
+import { warmUp } from './render/warm-up'
 import { addLongGun, placePistol, supportHand } from './start'
 import type { CastHit, DotReport, Engine, PlayerApi } from './types'
-import { warmUp } from './warm-up'
-import { GRIP, REACH, SUPPORT } from './weapons'
 
 const rounded = (x: number, decimals: number) => Number(x.toFixed(decimals))
 

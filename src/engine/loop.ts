@@ -1,10 +1,10 @@
 // One frame of the game, from top to bottom. Each stage reads what those above it wrote in the same frame.
 import { type Object3D, Ray, Vector3 } from 'three'
-import { applyPose } from '../characters/anim'
+import { applyPose } from '../characters/motion/anim'
 import type { Character } from '../characters/types'
 import { angleDelta, damp, ramp as ease } from '../shared/maths'
 import { MONSTER_SENSES, trample, updateCharacterWetness } from './neant'
-import { maskLayers } from './occlusion'
+import { maskLayers } from './render/occlusion'
 import type { Engine, Gait, Gun } from './types'
 
 /** Draw progress at which the pistol's laser lights: as the pistol leaves the holster. */

@@ -1,22 +1,22 @@
 // The player engine. The player page runs this module by itself, the game loads it for every visit to a map:
 // it builds the stage, puts the parts of the engine together, publishes `__player` and lets Dada in.
 import { CircleGeometry } from 'three'
-import { Viewport } from '../world/viewport'
+import { Viewport } from '../world/render/viewport'
 import { publish } from './api'
-import { CAM, Cameras } from './cameras'
-import { Controls } from './controls'
-import { FocusRenderer } from './focus'
-import { BulletHoles, LaserSight, ShellCasings } from './gunfx'
-import { Life } from './life'
-import { Moves } from './moves'
+import { BulletHoles, LaserSight, ShellCasings } from './gear/gunfx'
+import { WEAPONS, WeaponHandling } from './gear/weapons'
+import { byId, Panels } from './hud/panels'
+import { DADA_BUILD, FLOOR_RADIUS, TargetRange } from './level/range'
+import { Targets } from './level/targets'
 import { Civilians, Horde, SoundKit } from './neant'
-import { byId, Panels } from './panels'
-import { DADA_BUILD, FLOOR_RADIUS, TargetRange } from './range'
+import { CAM, Cameras } from './player/cameras'
+import { Controls } from './player/controls'
+import { Life } from './player/life'
+import { Moves } from './player/moves'
+import { FocusRenderer } from './render/focus'
 import { startPlayer } from './start'
 import { createState, EngineShootMode } from './state'
-import { Targets } from './targets'
 import type { Engine, Shootable } from './types'
-import { WEAPONS, WeaponHandling } from './weapons'
 
 const STEP_MAX = 0.1
 

@@ -2,7 +2,7 @@
 // Only the human target of the range is real, since it must stand, bleed and fall.
 
 import { Vector3, type WebGLRenderer } from 'three'
-import { applyPose } from '../characters/anim'
+import { applyPose } from '../characters/motion/anim'
 import type { Character } from '../characters/types'
 import type { MapWorld } from '../world/types'
 import type { ShootMode } from '../wounds/types'

@@ -24,8 +24,8 @@ import type { AimRig } from '../armes/aim'
 import type { GRAB, SLING, Sling, SlingMount } from '../armes/sling'
 import type { GunFrame, GunModel, GunPoints, GunPose, HandFrame, HandHold, Triple } from '../armes/types'
 import type { Character, Side } from '../characters/types'
+import type { Viewport } from '../world/render/viewport'
 import type { LodTile, MapDocument, MapItem, MapWorld, RoomGraph } from '../world/types'
-import type { Viewport } from '../world/viewport'
 import type { Calibre, HitReactor, HitReport, ShootMode } from '../wounds/types'
 
 export type { GunFrame, GunModel, GunPoints, GunPose, HandFrame, HandHold, Side, Triple, Viewport }

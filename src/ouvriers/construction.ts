@@ -1,11 +1,12 @@
 // What a worker does with a request: the same build that the page would make, packed for the way there.
-import { finishRig } from '../characters/assemble'
-import type { AtlasCanvas } from '../characters/brush'
-import { computeCharacter } from '../characters/build'
-import { type BuildReply, type BuildRequest, packBuildResult } from '../characters/emballage'
-import { paintMonsterSkin } from '../characters/monster-skin'
+
+import type { AtlasCanvas } from '../characters/paint/brush'
+import { paintMonsterSkin } from '../characters/paint/monster-skin'
 import { BONES } from '../characters/rig'
 import type { CharacterBuild, InteriorData } from '../characters/types'
+import { finishRig } from '../characters/workshop/assemble'
+import { computeCharacter } from '../characters/workshop/build'
+import { type BuildReply, type BuildRequest, packBuildResult } from '../characters/workshop/emballage'
 import { rngOf } from '../shared/random'
 
 /** As much of a `Character` as there is without a scene. */

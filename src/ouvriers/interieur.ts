@@ -1,7 +1,7 @@
 // What a worker prepares for people who will be shot at, so that their first wound doesn't keep the page waiting.
 import type { InteriorData, SegmentName } from '../characters/types'
-import { LimbAssessment } from '../wounds/limbs'
-import { bodyShells, PART_BONES } from '../wounds/skin-depth'
+import { bodyShells, PART_BONES } from '../wounds/anatomy/skin-depth'
+import { LimbAssessment } from '../wounds/damage/limbs'
 import type { LightCharacter } from './construction'
 
 export function prepareInterior(character: LightCharacter): InteriorData {

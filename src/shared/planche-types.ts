@@ -1,5 +1,5 @@
 // What a room shows on the looking page (`planche.html`, for developers).
-// A room's `src/<room>/planche.ts` exports by default a table of kinds, and each kind makes a `Sujet`:
+// A room's `src/<room>/dev/planche.ts` exports by default a table of kinds, and each kind makes a `Sujet`:
 //
 //   export default {
 //     caisse: { texte: 'a crate', exemple: 'cote=0.8', montrer: q => ({ objet: faireCaisse(q.get('cote')) }) },

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { buildExterior } from './build'
-import { setRenderMode } from './catalog'
 import { newItem, newMap } from './map-model'
+import { setRenderMode } from './models/catalog'
 import { FINAL_HOOKS, registerHooks } from './registre'
 import type { FinalHooks, MapDocument, MapWorld } from './types'
 

@@ -1,16 +1,17 @@
 // An exterior map becomes a place that one can walk through. The engine and the map viewer call it once the
 // models that the map needs are loaded.
-import { BatchBuilder } from './batch'
-import { renderMode } from './catalog'
-import { dispatchItems } from './dispatch'
-import { finishWorld } from './finish'
+
 import { pointsBounds } from './geo'
-import { EXT } from './handlers-ext'
+import { BatchBuilder } from './models/batch'
+import { renderMode } from './models/catalog'
+import { EXT } from './outdoors/handlers-ext'
+import { buildSea, buildTerrainMesh, installGround } from './outdoors/terrain'
 import { FINAL_HOOKS } from './registre'
-import { settleItemMarks } from './settle'
-import { buildSea, buildTerrainMesh, installGround } from './terrain'
+import { dispatchItems } from './scene/dispatch'
+import { finishWorld } from './scene/finish'
+import { settleItemMarks } from './scene/settle'
+import { MapWorld } from './scene/world'
 import type { MapWorld as BuiltWorld, MapDocument } from './types'
-import { MapWorld } from './world'
 
 const AREAS: ReadonlySet<string> = new Set(['water', 'zone', 'forest'])
 

@@ -1,9 +1,9 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { afterEach, expect, test, vi } from 'vitest'
 import { buildExterior } from './build'
-import { setRenderMode } from './catalog'
+import { buildRoomPortals } from './indoors/rooms'
 import { buildInterior } from './interior'
-import { buildRoomPortals } from './rooms'
+import { setRenderMode } from './models/catalog'
 import type { MapDocument } from './types'
 
 const WORLDS = new URL('../../app/jeu/worlds/', import.meta.url)

@@ -1,11 +1,11 @@
 import { Box3, BoxGeometry, Group, Mesh, Raycaster, Vector3 } from 'three'
 import { beforeEach, expect, test } from 'vitest'
-import { setRenderMode } from './catalog'
+import { wallReach } from './indoors/wall-joints'
 import { buildInterior, setFloorView, setWallsLow } from './interior'
 import { newItem, newMap } from './map-model'
+import { setRenderMode } from './models/catalog'
 import { FINAL_MODELS, registerModels } from './registre'
 import type { MapItem, MapWorld, Point2, WalkerState } from './types'
-import { wallReach } from './wall-joints'
 
 beforeEach(() => {
   setRenderMode('esquisse')

@@ -1,7 +1,7 @@
 import { PerspectiveCamera, Scene, Vector3 } from 'three'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Character } from '../characters/types'
-import { makeMannequin } from './mannequin'
+import { makeMannequin } from './dev/mannequin'
 import { ShootMode } from './shoot'
 import type { BodyReport } from './types'
 

@@ -1,0 +1,101 @@
+// What a bullet leaves in a wall or in the ground: a chipped hole, and a puff of its dust.
+import {
+  Group,
+  Mesh,
+  MeshLambertMaterial,
+  PlaneGeometry,
+  Quaternion,
+  type Scene,
+  Sprite,
+  SpriteMaterial,
+  Vector3,
+} from 'three'
+import type * as T from '../types'
+import { glowTexture, pixelTexture } from './effect-material'
+
+const MAX = 60
+const SIZE = 0.03
+const PUFF = { life: 0.5, speed: 0.4, opacity: 0.6 }
+
+function holeTexture() {
+  return pixelTexture(16, 16, (px, py) => {
+    const [x, y] = [px - 7.5, py - 7.5]
+    const angle = Math.atan2(y, x)
+    const d = Math.hypot(x, y) / 8
+    if (d > 0.75 + 0.25 * Math.sin(5 * angle + 1.3) * Math.sin(3 * angle)) return null
+    if (d < 0.3) return '#050403'
+    if (d < 0.42) return '#2a2622'
+    return (7 * px + 3 * py) % 5 === 0 ? '#6a645c' : '#8c857a'
+  })
+}
+
+const FACING = new Vector3(0, 0, 1)
+const _spin = new Quaternion()
+
+export class BulletHoles implements T.BulletHoles {
+  /** Oldest first. */
+  readonly list: Mesh[] = []
+  readonly puffs: T.BulletHoles['puffs'] = []
+  private readonly geometry = new PlaneGeometry(SIZE, SIZE)
+  private readonly material = new MeshLambertMaterial({
+    map: holeTexture(),
+    alphaTest: 0.5,
+    polygonOffset: true,
+    polygonOffsetFactor: -3,
+    polygonOffsetUnits: -3,
+  })
+  private readonly dust = new SpriteMaterial({
+    map: glowTexture('#8a8278', '#4a4540'),
+    transparent: true,
+    depthWrite: false,
+    opacity: PUFF.opacity,
+  })
+
+  constructor(private readonly scene: Scene) {
+    // Never seen: with them the renderer learns to draw both before the first shot.
+    const samples = new Group()
+    samples.visible = false
+    samples.add(new Mesh(this.geometry, this.material), new Sprite(this.dust))
+    scene.add(samples)
+  }
+
+  add(point: Vector3, normal: Vector3): void {
+    const hole = new Mesh(this.geometry, this.material)
+    hole.name = 'impact de balle'
+    hole.position.copy(point).addScaledVector(normal, 0.001)
+    hole.quaternion.setFromUnitVectors(FACING, normal)
+    hole.quaternion.multiply(_spin.setFromAxisAngle(FACING, Math.random() * Math.PI))
+    this.scene.add(hole)
+    this.list.push(hole)
+    while (this.list.length > MAX) this.list.shift()!.removeFromParent()
+
+    const sprite = new Sprite(this.dust.clone())
+    sprite.position.copy(point).addScaledVector(normal, 0.03)
+    sprite.scale.setScalar(0.04)
+    this.scene.add(sprite)
+    this.puffs.push({ sprite, age: 0, v: normal.clone().multiplyScalar(PUFF.speed) })
+  }
+
+  update(step: number): void {
+    for (let i = this.puffs.length - 1; i >= 0; i--) {
+      const puff = this.puffs[i]
+      const { sprite } = puff
+      puff.age += step
+      if (puff.age >= PUFF.life) {
+        sprite.removeFromParent()
+        sprite.material.dispose()
+        this.puffs.splice(i, 1)
+        continue
+      }
+      sprite.position.addScaledVector(puff.v, step)
+      sprite.scale.setScalar(0.04 + 0.25 * puff.age)
+      sprite.material.opacity = PUFF.opacity * Math.max(0, 1 - puff.age / PUFF.life)
+    }
+  }
+
+  /** Puffs blow away by themselves. */
+  clear(): void {
+    for (const hole of this.list) hole.removeFromParent()
+    this.list.length = 0
+  }
+}

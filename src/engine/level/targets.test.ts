@@ -1,0 +1,148 @@
+import { BoxGeometry, Group, Mesh, MeshBasicMaterial, Ray, Vector3 } from 'three'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { makeMannequin } from '../../wounds/dev/mannequin'
+import type { ShootMode } from '../../wounds/types'
+import type { BulletHoles, HumanRecord, MonsterRecord, Shootable, WorldRuntime } from '../types'
+import { Targets } from './targets'
+
+const FORWARD = new Vector3(0, 0, 1)
+const CHEST = new Vector3(0, 1.25, 0)
+
+let people: Shootable[]
+let wall: Mesh
+let world: Pick<WorldRuntime, 'cast'> | null
+let frame: number
+let holes: BulletHoles
+let targets: Targets
+
+beforeEach(() => {
+  people = []
+  world = null
+  frame = 1
+  holes = { add: vi.fn() } as unknown as BulletHoles
+  wall = new Mesh(new BoxGeometry(4, 4, 0.1), new MeshBasicMaterial())
+  wall.visible = false
+  targets = new Targets({
+    list: () => people,
+    wall: () => wall,
+    floorR: 30,
+    frame: () => frame,
+    holes,
+    world: () => world as WorldRuntime | null,
+  })
+  targets.onImpact = vi.fn()
+})
+
+function stand(z: number, kind: 'm' | 'h' = 'h'): Shootable {
+  const c = makeMannequin()
+  c.root.position.z = z
+  c.root.rotation.y = Math.PI
+  c.root.updateMatrixWorld(true)
+  const shooter = {
+    size: 1,
+    pieces: [],
+    loose: [],
+    fireRay: vi.fn(() => ({ piece: 'x' })),
+    fireRays: vi.fn((_origin: Vector3, dirs: Vector3[]) => dirs.map((_, i) => (i ? null : { piece: 'x' }))),
+  } as unknown as ShootMode
+  const who: Shootable = { c, shooter, [kind]: {} as MonsterRecord & HumanRecord }
+  people.push(who)
+  return who
+}
+const cast = (from = CHEST, to = FORWARD) => targets.cast(new Ray(from, to.clone().normalize()))
+
+it('hits a body where its skin is now, once it has moved and in the next frame', () => {
+  const { c } = stand(4)
+  const hit = cast()!
+  expect([hit.kind, hit.owner]).toEqual(['cible', people[0]])
+  expect(hit.distance).toBeGreaterThan(3.7)
+  expect(hit.distance).toBeLessThan(4)
+  expect(hit.normal.z).toBeLessThan(-0.5)
+  // between arm and trunk, well within the bones' box
+  expect(cast(new Vector3(0.26, 1, 0))).toBeNull()
+
+  c.bones['upperarm.R'].rotation.z = -1.5
+  c.root.updateMatrixWorld(true)
+  const hand = new Vector3().setFromMatrixPosition(c.bones['hand.R'].matrixWorld).setZ(0)
+  expect(cast(hand)).toBeNull()
+  frame++
+  expect(cast(hand)?.kind).toBe('cible')
+})
+
+it('is not hit from inside', () => {
+  stand(0)
+  expect(cast(new Vector3(0, 1.25, 0))).toBeNull()
+})
+
+it('finds the nearest of bodies, hats, backstop and world', () => {
+  wall.position.set(0, 1, 6)
+  wall.visible = true
+  expect(cast()?.kind).toBe('mur')
+  stand(5, 'm')
+  expect(cast()?.kind).toBe('monstre')
+  const hat = new Mesh(new BoxGeometry(0.3, 0.3, 0.3), new MeshBasicMaterial())
+  hat.position.set(0, 1.25, 3)
+  people[0].shooter.loose.push({ mesh: hat } as unknown as ShootMode['loose'][number])
+  expect([cast()?.kind, cast()?.owner]).toEqual(['accessoire', people[0]])
+  const surface = { distance: 2, point: new Vector3(), normal: FORWARD, surface: 'bois' as const }
+  world = { cast: (_ray, far = 80) => (far > 2 ? surface : null) }
+  expect(cast()).toMatchObject({ kind: 'décor', surface: 'bois', owner: null })
+})
+
+it('finds the floor of the range only from above, and only as far as it reaches', () => {
+  expect(cast(CHEST, new Vector3(0, -1, 1))).toMatchObject({ kind: 'sol', normal: { y: 1 } })
+  expect(cast(CHEST, new Vector3(0, -1, 30))).toBeNull()
+  expect(cast(CHEST, FORWARD)).toBeNull()
+})
+
+it.each([
+  ['bois', 1, 1],
+  ['feuillage', 0, 1],
+] as const)('a shot at %s leaves %d holes and %d bursts', (surface, marks, bursts) => {
+  world = { cast: () => ({ distance: 2, point: new Vector3(), normal: FORWARD, surface }) }
+  expect(targets.shoot(CHEST, FORWARD)).toMatchObject({ hit: null, owner: null, kind: 'décor' })
+  expect(holes.add).toHaveBeenCalledTimes(marks)
+  expect(targets.onImpact).toHaveBeenCalledTimes(bursts)
+})
+
+it('a shot goes into the body with its own calibre, and gives the old one back even when it fails', () => {
+  const { shooter } = stand(4)
+  vi.mocked(shooter.fireRay).mockImplementation(() => {
+    expect(shooter.size).toBe(3)
+    throw new Error('raté')
+  })
+  expect(() => targets.shoot(CHEST, FORWARD, { size: 3 })).toThrow('raté')
+  expect(shooter.size).toBe(1)
+  vi.mocked(shooter.fireRay).mockReturnValue(null)
+  expect(targets.shoot(CHEST, FORWARD)).toMatchObject({ hit: null, owner: null, kind: 'cible' })
+  expect(holes.add).not.toHaveBeenCalled()
+})
+
+it('the pellets of a volley go into each body together', () => {
+  const near = stand(4)
+  const far = stand(6)
+  far.c.root.position.x = 2
+  far.c.root.updateMatrixWorld(true)
+  const towards = (x: number, y: number, z: number) => new Vector3(x, y - 1.25, z).normalize()
+  const directions = [
+    towards(2, 1.25, 6),
+    towards(0, 1.25, 4),
+    towards(0, -1, 2),
+    towards(0, 1.3, 4),
+    towards(0, 9, 1),
+  ]
+  const { hits, owners } = targets.volley(CHEST, directions, { size: 2 })
+  expect(owners).toEqual([far, near])
+  expect(near.shooter.fireRays).toHaveBeenCalledOnce()
+  expect(hits.map(hit => !!hit)).toEqual([true, true, false, false, false])
+  expect(holes.add).toHaveBeenCalledOnce()
+})
+
+it('tests the pieces of a body where they lie', () => {
+  const who = stand(40)
+  const { mesh, root } = makeMannequin()
+  const piece = { root: new Group().add(root), body: mesh }
+  piece.root.position.z = 3
+  who.shooter.pieces.push(piece as unknown as ShootMode['pieces'][number])
+  expect([cast()?.kind, cast()?.owner]).toEqual(['morceau', who])
+})

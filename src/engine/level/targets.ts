@@ -1,0 +1,171 @@
+// What a ray of the game meets first: a body as it is posed now, a piece of one, a hat on the ground, the backstop, or
+// the world. The laser, the mouse and every shot ask here, and a shot goes from here into the body that it hits.
+import { type Object3D, Ray, Raycaster, type SkinnedMesh, Vector3 } from 'three'
+import type { Calibre, HitReport, ShootMode } from '../../wounds/types'
+import type * as T from '../types'
+import { SkinnedRayHit } from './skinned-ray'
+
+/** Metres that a shot reaches. */
+const REACH = 60
+/** What a pellet throws up, beside a bullet. */
+const PELLET = 0.4
+
+interface ShotOptions {
+  strength?: number
+  /** Calibre; the damage model's own when not given. */
+  size?: Calibre | null
+}
+
+export class Targets implements T.Targets {
+  readonly holes: T.BulletHoles
+  onImpact: T.Targets['onImpact'] = null
+  private readonly skins = new WeakMap<SkinnedMesh, SkinnedRayHit>()
+  private readonly raycaster = new Raycaster()
+  private readonly ray = new Ray()
+  /** Simple meshes of one cast, with whom they belong to. */
+  private readonly meshes: Object3D[] = []
+  private readonly owners: (T.Shootable | null)[] = []
+
+  constructor(private readonly options: T.TargetsOptions) {
+    this.holes = options.holes
+  }
+
+  cast(ray: Ray, far = REACH): T.CastHit | null {
+    const body = this.castBodies(ray, far)
+    const mesh = this.castMeshes(ray, body?.distance ?? far)
+    const best = mesh ?? body
+    return this.castGround(ray, best?.distance ?? far) ?? best
+  }
+
+  /** Runs a shot with another calibre, which lasts no longer than the shot. */
+  fire<R>(shooter: ShootMode, size: Calibre | null | undefined, action: () => R): R {
+    const before = shooter.size
+    if (size) shooter.size = size
+    try {
+      return action()
+    } finally {
+      shooter.size = before
+    }
+  }
+
+  shoot(
+    origin: Vector3,
+    direction: Vector3,
+    { strength = 1, size = null }: ShotOptions = {},
+  ): ReturnType<T.Targets['shoot']> {
+    const struck = this.cast(this.ray.set(origin, direction))
+    const owner = struck?.owner
+    const hit = owner
+      ? this.fire(owner.shooter, size, () =>
+          owner.shooter.fireRay(origin.clone(), direction.clone(), strength),
+        )
+      : null
+    if (struck && !hit) this.mark(struck, 1)
+    return {
+      hit,
+      owner: (hit && owner) || null,
+      kind: struck?.kind ?? null,
+      point: struck?.point.clone() ?? null,
+    }
+  }
+
+  /** Several rays at once; all that meet one body go into it together. */
+  volley(
+    origin: Vector3,
+    directions: Vector3[],
+    { strength = 1, size = null }: ShotOptions = {},
+  ): ReturnType<T.Targets['volley']> {
+    const hits: (HitReport | null)[] = directions.map(() => null)
+    const struck = new Map<ShootMode, { owner: T.Shootable; pellets: number[] }>()
+    directions.forEach((direction, i) => {
+      const hit = this.cast(this.ray.set(origin, direction))
+      if (!hit) return
+      if (!hit.owner) {
+        this.mark(hit, PELLET)
+        return
+      }
+      const group = struck.get(hit.owner.shooter)
+      if (group) group.pellets.push(i)
+      else struck.set(hit.owner.shooter, { owner: hit.owner, pellets: [i] })
+    })
+    const owners: T.Shootable[] = []
+    for (const [shooter, { owner, pellets }] of struck) {
+      const inBody = pellets.map(i => directions[i].clone())
+      const reports = this.fire(shooter, size, () => shooter.fireRays(origin.clone(), inBody, strength))
+      pellets.forEach((i, k) => {
+        hits[i] = reports[k] ?? null
+      })
+      if (reports.some(report => report)) owners.push(owner)
+    }
+    return { hits, owners }
+  }
+
+  /** A hole where something solid was hit, and what flies off it. */
+  private mark(hit: T.CastHit, strength: number): void {
+    if (hit.owner) return
+    if (hit.surface !== 'feuillage') this.holes.add(hit.point, hit.normal)
+    if (hit.surface) this.onImpact?.(hit, strength)
+  }
+
+  private castBodies(ray: Ray, far: number): T.CastHit | null {
+    const frame = this.options.frame()
+    let best: T.CastHit | null = null
+    this.meshes.length = this.owners.length = 0
+    const test = (mesh: SkinnedMesh, kind: T.HitKind, owner: T.Shootable) => {
+      const hit = this.skinOf(mesh).hit(mesh, ray, best?.distance ?? far, frame)
+      if (hit) best = { ...hit, kind, owner }
+    }
+    for (const owner of this.options.list()) {
+      test(owner.c.mesh, owner.m ? 'monstre' : 'cible', owner)
+      for (const { root, body } of owner.shooter.pieces) {
+        if (!body) continue
+        if (this.skinOf(body).frame !== frame) root.updateMatrixWorld(true)
+        test(body, 'morceau', owner)
+      }
+      for (const { mesh } of owner.shooter.loose) {
+        this.meshes.push(mesh)
+        this.owners.push(owner)
+      }
+    }
+    return best
+  }
+
+  /** Loose accessories, as the list of bodies left them, and the backstop. */
+  private castMeshes(ray: Ray, far: number): T.CastHit | null {
+    const wall = this.options.wall()
+    if (wall?.visible) {
+      this.meshes.push(wall)
+      this.owners.push(null)
+    }
+    if (!this.meshes.length) return null
+    for (const mesh of this.meshes) mesh.updateWorldMatrix(true, false)
+    this.raycaster.ray.copy(ray)
+    this.raycaster.far = far
+    const [hit] = this.raycaster.intersectObjects(this.meshes, false)
+    if (!hit?.face || hit.distance >= far) return null
+    const owner = this.owners[this.meshes.indexOf(hit.object)]
+    const normal = hit.face.normal.clone().transformDirection(hit.object.matrixWorld)
+    return { distance: hit.distance, point: hit.point, normal, kind: owner ? 'accessoire' : 'mur', owner }
+  }
+
+  private castGround(ray: Ray, far: number): T.CastHit | null {
+    const world = this.options.world()
+    if (world) {
+      const hit = world.cast(ray, far)
+      return hit && hit.distance < far ? { ...hit, kind: 'décor', owner: null } : null
+    }
+    const { origin, direction } = ray
+    if (direction.y >= -1e-6) return null
+    const distance = -origin.y / direction.y
+    if (distance <= 0 || distance >= far) return null
+    const point = new Vector3().copy(direction).multiplyScalar(distance).add(origin)
+    if (Math.hypot(point.x, point.z) >= this.options.floorR) return null
+    return { distance, point, normal: new Vector3(0, 1, 0), kind: 'sol', owner: null }
+  }
+
+  private skinOf(mesh: SkinnedMesh): SkinnedRayHit {
+    let skin = this.skins.get(mesh)
+    if (!skin) this.skins.set(mesh, (skin = new SkinnedRayHit()))
+    return skin
+  }
+}

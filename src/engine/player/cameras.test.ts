@@ -1,0 +1,108 @@
+import { Vector2, Vector3 } from 'three'
+import { beforeEach, expect, it } from 'vitest'
+import { essaiDada, STEP } from '../dev/essai-dada'
+import type { Engine } from '../types'
+import { Cameras } from './cameras'
+
+let dada: Awaited<ReturnType<typeof essaiDada>>
+let cameras: Cameras
+let camera: Engine['vp']['camera']
+
+beforeEach(async () => {
+  dada = await essaiDada()
+  const { engine, state, bones } = dada
+  camera = engine.vp.camera
+  state.mouse = new Vector2()
+  state.guns = { pistol: {} } as unknown as typeof state.guns
+  state.fp = {
+    amount: 0,
+    set() {},
+    eye: (out = new Vector3()) => out.setFromMatrixPosition(bones.head.matrixWorld),
+  }
+  cameras = new Cameras(engine)
+  film(1)
+})
+
+/** Largest way of the camera in one frame. */
+function film(seconds: number): number {
+  let most = 0
+  const before = new Vector3().copy(camera.position)
+  dada.run(seconds, () => {
+    cameras.updateCamera(STEP)
+    cameras.chooseShoulder()
+    most = Math.max(most, before.distanceTo(camera.position))
+    before.copy(camera.position)
+  })
+  return most
+}
+
+it('stands behind his right shoulder, goes into his eyes to aim, and over a shoulder to aim aside', () => {
+  const { state } = dada
+  expect(camera.position.z).toBeCloseTo(-3, 1)
+  expect(camera.position.x, 'his right lies at −x').toBeLessThan(-0.3)
+  expect(camera.fov).toBeCloseTo(50, 1)
+
+  state.mode = 'aim'
+  state.aim.set(0, 1.3, 7)
+  film(2)
+  expect(camera.position.z).toBeGreaterThan(-0.2)
+  expect([camera.near, Math.round(camera.fov)]).toEqual([0.02, 58])
+  expect(state.fpK).toBeGreaterThan(0.95)
+
+  state.aim.set(4, 1.3, 6)
+  film(2)
+  expect(state.shoulder, 'aims to his left').toBe(-1)
+  expect(camera.position.x).toBeCloseTo(0.62, 1)
+  expect(Math.round(camera.fov)).toBe(40)
+})
+
+it('follows ledges and sudden starts without a jump', () => {
+  const { root, state, moves } = dada
+  moves.update = () => {}
+  root.position.y = 0.4
+  expect(film(0.5), 'a ledge of 0.4 m').toBeLessThan(0.06)
+  expect(camera.position.y).toBeCloseTo(2.5, 1)
+  state.vel.z = 3
+  expect(film(STEP), 'of the 0.05 m that he went').toBeLessThan(0.025)
+  // Put elsewhere, it is there at once.
+  root.position.set(20, 0.4, 0)
+  film(STEP)
+  expect(camera.position.x).toBeCloseTo(19.6, 1)
+})
+
+it('comes in before a wall, past his shoulder when it is close, and lets a post go by', () => {
+  const { engine, root } = dada
+  let wall = -1.5
+  engine.world = {
+    collide: () => {},
+    vault: () => null,
+    // A wall behind him.
+    blockCamera: (from: Vector3, to: Vector3) =>
+      to.z >= wall || from.z < wall ? null : (from.distanceTo(to) * (from.z - wall)) / (from.z - to.z),
+  } as unknown as Engine['world']
+  film(1)
+  expect(camera.position.z).toBeGreaterThan(-1.3)
+  expect(camera.position.z).toBeLessThan(-1.1)
+  wall = -0.5
+  film(1)
+  expect(camera.position.z).toBeGreaterThan(-0.4)
+  expect(root.position.x - camera.position.x, 'beside his head').toBeGreaterThan(0.25)
+  wall = -9
+  film(4)
+  wall = -1
+  film(STEP)
+  wall = -9
+  film(STEP)
+  expect(camera.position.z, 'one frame of a post').toBeLessThan(-2.4)
+})
+
+it('keeps a view that a script sets', () => {
+  const { state } = dada
+  state.view = { pos: new Vector3(1, 2, 3), look: new Vector3(1, 2, 9) }
+  film(STEP)
+  expect(camera.position.toArray()).toEqual([1, 2, 3])
+  expect(cameras.aimCamera.position).toEqual(camera.position)
+  state.view = null
+  film(STEP)
+  expect(camera.position.z).toBeLessThan(-2)
+})

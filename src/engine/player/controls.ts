@@ -1,0 +1,386 @@
+// The player's keyboard and mouse: what they press, where they point, and what that makes Dada do. The gamepad and
+// touch controllers write the same state.
+import { Plane, type Ray, Raycaster, Vector2, Vector3 } from 'three'
+import { angleDelta, clamp } from '../../shared/maths'
+import { CALIBRES } from '../../wounds/measures'
+import { TARGET_DISTANCE } from '../level/range'
+import type { Controls as Api, CastHit, Engine, Gait, HeldKey, Side, WeaponMode } from '../types'
+import { EXPLORE } from './cameras'
+import { Walking } from './walking'
+
+/** By what the key writes, so that QWERTY and AZERTY both work. */
+export const MOVE_KEYS: ReadonlyMap<string, HeldKey> = new Map([
+  ['w', 'w'],
+  ['a', 'a'],
+  ['s', 's'],
+  ['d', 'd'],
+  ['z', 'w'],
+  ['q', 'a'],
+  ['arrowup', 'w'],
+  ['arrowleft', 'a'],
+  ['arrowdown', 's'],
+  ['arrowright', 'd'],
+  ['shift', 'shift'],
+])
+/** What breaks a monster's hold, and on which side. */
+export const STRUGGLE_KEYS: ReadonlyMap<string, Side> = new Map([
+  ['a', 'L'],
+  ['q', 'L'],
+  ['arrowleft', 'L'],
+  ['d', 'R'],
+  ['arrowright', 'R'],
+])
+const STRUGGLE_PLACES: ReadonlyMap<string, Side> = new Map([
+  ['KeyA', 'L'],
+  ['KeyD', 'R'],
+])
+/** The pointer towards an edge of the picture turns him; radians a second, and the share that lets him be. */
+export const POINTER_TURN = { dead: 0.06, span: 0.8, idle: 2.2, walk: 2.4, run: 3.2 }
+
+/** `until`: the camera's share of the way that is left when he is done. */
+const SQUARE_UP = { until: 0.1, least: 0.03, rate: 8 }
+
+const AIM_FAR = 60
+/** Where he aims when nothing is hit on a map, and before the mouse first moves. */
+const OPEN_SKY = 40
+/** The same on the range, when he has the target's line behind him. */
+const PAST_TARGET = 20
+const AHEAD = { far: 7, high: 1.3 }
+/** Metres ahead of him of the nearest thing that he aims at from the ready. */
+const AT_HIS_FEET = 0.6
+const ZOOM = { step: 1.12, min: 0.72, max: 3 }
+const ONLY_ON_RANGE = "Sur une carte : cible, monstres et civils viendront à l'étape suivante"
+
+export class Controls implements Api {
+  private readonly walking: Walking
+  private readonly raycaster = new Raycaster()
+  private readonly aimed = new Vector3()
+  private readonly targetPlane = new Plane(new Vector3(0, 0, -1))
+
+  constructor(private readonly engine: Engine) {
+    this.walking = new Walking(engine)
+    this.listen()
+  }
+
+  // ------------------------------------------------------------------------------------------- the weapon
+
+  setMode(mode: WeaponMode): void {
+    const { state, life, panels } = this.engine
+    const { explore } = state
+    if (mode === state.mode || (mode === 'aim' && life.dead)) return
+    if (mode === 'holster' && explore.k < 0.05) {
+      explore.yaw = state.camYaw
+      explore.pitch = -0.18 + 0.6 * state.pitch
+    }
+    if (state.mode === 'holster') state.pitch = clamp(explore.pitch + 0.18, -0.8, 0.6)
+    if (mode === 'aim') state.shoulder = state.side = 0
+    state.mode = mode
+    panels.refreshStatus()
+  }
+
+  selectSlot(slot: number): void {
+    const { state, weapons, panels } = this.engine
+    const key = Object.keys(weapons).find(k => weapons[k].slot === slot && state.guns[k])
+    if (!key) {
+      panels.showNote(`Emplacement ${slot} : vide`)
+      return
+    }
+    state.want = key
+    if (state.mode === 'holster') this.setMode('ready')
+    panels.refreshStatus()
+  }
+
+  // ------------------------------------------------------------------------------------------------- feet
+
+  moveDada(step: number): Gait {
+    return this.walking.move(step)
+  }
+  turnDada(step: number, turnRate: number | null): void {
+    this.walking.turn(step, turnRate)
+  }
+  walkPose(gait: Gait, step: number): void {
+    this.walking.pose(gait, step)
+  }
+
+  turnRate(): number | null {
+    const { forced, view, mouse, mode, gait = 'idle' } = this.engine.state
+    if (forced || view || !mouse) return null
+    if (mode === 'aim') return this.squareUp()
+    const beyond = Math.abs(mouse.x) - POINTER_TURN.dead
+    if (beyond <= 0) return 0
+    const share = Math.min(1, beyond / POINTER_TURN.span)
+    return (-Math.sign(mouse.x) * share * POINTER_TURN[gait]) / POINTER_TURN.idle
+  }
+
+  /**
+   * Raising the gun, he turns to where the camera stopped, which had lagged behind him: or the middle of the
+   * picture would lie beside him, and the scope out of reach.
+   */
+  private squareUp(): number | null {
+    const { rig, camYaw, modeK } = this.engine.state
+    const way = angleDelta(rig!.yaw, camYaw)
+    if (modeK < SQUARE_UP.until || Math.abs(way) < SQUARE_UP.least) return null
+    return clamp((way * SQUARE_UP.rate) / POINTER_TURN.idle, -1, 1)
+  }
+
+  // -------------------------------------------------------------------------------------------------- aim
+
+  aimPoint(): Vector3 {
+    const { state, cameras, world } = this.engine
+    const { forced, mouse } = state
+    const out = this.aimed
+    if (forced) return out.copy(forced)
+    if (!mouse) return this.firstAim(out)
+    const { aimCamera } = cameras
+    aimCamera.updateMatrixWorld()
+    this.raycaster.setFromCamera(mouse, aimCamera)
+    const { ray } = this.raycaster
+    const hit = this.castAim(ray)
+    if (hit) return this.aheadOfHim(out.copy(hit.point))
+    if (world) return ray.at(OPEN_SKY, out)
+    this.targetPlane.constant = state.target?.root.position.z ?? state.dist
+    const far = ray.direction.z > 0.001 ? ray.distanceToPlane(this.targetPlane) : null
+    if (far !== null && this.lacks(ray.at(clamp(far, 1, AIM_FAR), out)) === 0) return out
+    // The target's line doesn't lie before him.
+    return ray.at(PAST_TARGET, out)
+  }
+
+  /** The camera looks down at the ground behind him too: pointing there, he would swing his gun round. */
+  private aheadOfHim(aim: Vector3): Vector3 {
+    const { mode, camYaw } = this.engine.state
+    const short = mode === 'aim' ? 0 : this.lacks(aim)
+    aim.x += Math.sin(camYaw) * short
+    aim.z += Math.cos(camYaw) * short
+    return aim
+  }
+
+  /** Metres that a point lacks to lie ahead of him. */
+  private lacks(point: Vector3): number {
+    const { camYaw, dada } = this.engine.state
+    const { x, z } = dada!.root.position
+    const ahead = (point.x - x) * Math.sin(camYaw) + (point.z - z) * Math.cos(camYaw)
+    return Math.max(0, AT_HIS_FEET - ahead)
+  }
+
+  castAim(ray: Ray, far = AIM_FAR): CastHit | null {
+    return this.engine.targets.cast(ray, far)
+  }
+
+  /** Before the mouse has moved: at whoever is there, or ahead. */
+  private firstAim(out: Vector3): Vector3 {
+    const { state, horde } = this.engine
+    const who = state.target && state.targetOn ? state.target : horde.list[0]?.c
+    if (who) {
+      out.setFromMatrixPosition(who.bones.spine.matrixWorld)
+      out.y += 0.15
+      return out
+    }
+    const { yaw } = state.rig!
+    const { position } = state.dada!.root
+    return out
+      .set(Math.sin(yaw), 0, Math.cos(yaw))
+      .multiplyScalar(AHEAD.far)
+      .add(position)
+      .setY(position.y + AHEAD.high)
+  }
+
+  // ------------------------------------------------------------------------------------------------ mouse
+
+  setMouseFree(free: boolean): void {
+    const { state, vp, panels } = this.engine
+    state.mouseOff = free
+    vp.renderer.domElement.classList.toggle('mouse-off', free)
+    if (!free) {
+      state.forced = null
+      return
+    }
+    state.forced = state.aim.clone()
+    panels.showNote('Souris libérée : cliquez dans la vue pour reprendre')
+    if (document.pointerLockElement) document.exitPointerLock()
+  }
+
+  private get locked(): boolean {
+    return document.pointerLockElement === this.engine.vp.renderer.domElement
+  }
+
+  private lockChanged(): void {
+    const { state } = this.engine
+    if (this.locked) {
+      state.mouse ??= new Vector2()
+      if (state.mouseOff) this.setMouseFree(false)
+    } else if (!state.mouseOff && state.dada) this.setMouseFree(true)
+  }
+
+  private pointerDown(event: PointerEvent): void {
+    const { state, sound, arms, vp } = this.engine
+    sound.unlock()
+    if (state.mouseOff || !this.locked) {
+      event.preventDefault()
+      const first = !state.lockAsked
+      state.lockAsked = true
+      // Some browsers answer with a promise, and refuse right after Escape.
+      Promise.resolve(vp.renderer.domElement.requestPointerLock?.()).catch(() => {})
+      if (state.mouseOff) {
+        this.setMouseFree(false)
+        return
+      }
+      if (first) return
+    }
+    if (event.button === 2) this.setMode(state.mode === 'aim' ? 'ready' : 'aim')
+    else if (event.button === 0) arms.pullTrigger()
+  }
+
+  private pointerMove(event: PointerEvent): void {
+    const { state, life, vp } = this.engine
+    if (state.mouseOff) return
+    const { movementX, movementY } = event
+    const box = vp.renderer.domElement.getBoundingClientRect()
+    state.mouse ??= new Vector2()
+    if (state.mode === 'holster' && !life.dead) {
+      const { explore } = state
+      explore.yaw -= movementX * EXPLORE.sens
+      explore.pitch = clamp(explore.pitch - movementY * EXPLORE.sens, EXPLORE.down, EXPLORE.up)
+      if (movementX || movementY) explore.look = state.time
+      state.mouse.set(0, 0)
+    } else if (this.locked) {
+      state.mouse.x = clamp(state.mouse.x + (movementX / box.width) * 2, -1, 1)
+      state.mouse.y = clamp(state.mouse.y - (movementY / box.height) * 2, -1, 1)
+    } else {
+      state.mouse.x = ((event.clientX - box.left) / box.width) * 2 - 1
+      state.mouse.y = 1 - ((event.clientY - box.top) / box.height) * 2
+    }
+    state.forced = null
+  }
+
+  private wheel(event: WheelEvent): void {
+    event.preventDefault()
+    const { state, world, range } = this.engine
+    const way = Math.sign(event.deltaY)
+    if (!way) return
+    if (world) state.camZoom = clamp((state.camZoom ?? 1) * ZOOM.step ** way, ZOOM.min, ZOOM.max)
+    else range.setDistance(state.dist + way * TARGET_DISTANCE.step)
+  }
+
+  // ------------------------------------------------------------------------------------------------- keys
+
+  private listen(): void {
+    const { vp } = this.engine
+    const canvas = vp.renderer.domElement
+    addEventListener('keydown', event => this.keyDown(event))
+    addEventListener('keyup', event => this.keyUp(event))
+    addEventListener('blur', () => this.dropAll())
+    document.addEventListener('pointerlockchange', () => this.lockChanged())
+    canvas.addEventListener('pointerdown', event => this.pointerDown(event))
+    canvas.addEventListener('pointermove', event => this.pointerMove(event))
+    canvas.addEventListener('contextmenu', event => event.preventDefault())
+    canvas.addEventListener('wheel', event => this.wheel(event), { passive: false })
+  }
+
+  private keyDown(event: KeyboardEvent): void {
+    const { state, moves } = this.engine
+    const key = event.key.toLowerCase()
+    if (this.struggles(event, key)) return
+    if (!state.target) return
+    if (moves.key(event)) return
+    if (event.ctrlKey || event.metaKey || event.altKey) return
+    const held = MOVE_KEYS.get(key)
+    if (held) {
+      event.preventDefault()
+      state.keys.add(held)
+      return
+    }
+    if (key === 'backspace') event.preventDefault()
+    if (key === '+' || key === '=') this.engine.range.setDistance(state.dist + TARGET_DISTANCE.step)
+    else if (key === '-' || key === '_') this.engine.range.setDistance(state.dist - TARGET_DISTANCE.step)
+    else if (!event.repeat) this.press(key)
+  }
+
+  private press(key: string): void {
+    const { state, world, panels, range, shooter } = this.engine
+    switch (key) {
+      case 'escape':
+        if (!state.mouseOff) this.setMouseFree(true)
+        break
+      case 'e':
+        this.setMode(state.mode === 'holster' ? 'ready' : 'holster')
+        break
+      case 'f':
+        this.switchTorch()
+        break
+      case '1':
+      case '2':
+      case '3':
+      case '4':
+        this.selectSlot(Number(key))
+        break
+      case 'x':
+        shooter.setSize(CALIBRES[(CALIBRES.indexOf(shooter.size) + 1) % CALIBRES.length])
+        panels.refreshStatus()
+        break
+      case 'p':
+        panels.setRetro(!state.retro)
+        break
+      case 'backspace':
+        this.cleanUp()
+        break
+      case 'h':
+        if (world) document.querySelector('.help')?.classList.toggle('faded')
+        else range.spawnHuman()
+        break
+      case 'r':
+      case 'n':
+      case 'm':
+        if (world) panels.showNote(ONLY_ON_RANGE)
+        else if (key === 'n') range.spawnMonster()
+        else if (key === 'm') range.setWall(!state.wall)
+        else {
+          range.newTarget()
+          range.showTarget(true)
+        }
+    }
+  }
+
+  private switchTorch(): void {
+    const { state, panels } = this.engine
+    const on = state.torch?.toggle()
+    // At the shoulder the lamp says itself that it must wait.
+    if (!on || !state.torch?.shouldered) panels.showNote(on ? 'Lampe : allumée' : 'Lampe : éteinte')
+    panels.refreshStatus()
+  }
+
+  private keyUp(event: KeyboardEvent): void {
+    this.engine.moves.letGo(event)
+    const held = MOVE_KEYS.get(event.key.toLowerCase())
+    if (held) this.engine.state.keys.delete(held)
+  }
+
+  private dropAll(): void {
+    const { state, moves } = this.engine
+    moves.letGo()
+    state.keys.clear()
+    if (!state.mouseOff && state.dada) this.setMouseFree(true)
+  }
+
+  /** Held by a monster, the keys to either side tear at it and no longer walk. */
+  private struggles(event: KeyboardEvent, key: string): boolean {
+    const { state, life } = this.engine
+    if (!state.target || life.dead || !life.infest.held || event.ctrlKey || event.metaKey) return false
+    const side = STRUGGLE_KEYS.get(key) ?? STRUGGLE_PLACES.get(event.code)
+    if (!side) return false
+    event.preventDefault()
+    const held = MOVE_KEYS.get(key)
+    if (held) state.keys.delete(held)
+    if (!event.repeat) life.struggle(side)
+    return true
+  }
+
+  private cleanUp(): void {
+    const { state, civ, shooter, holes, shells } = this.engine
+    shooter.clearMarks()
+    if (civ.target) civ.heal(civ.target)
+    holes.clear()
+    shells.clear()
+    state.impacts?.clear()
+    state.footprints?.clear()
+  }
+}

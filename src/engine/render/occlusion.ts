@@ -1,0 +1,263 @@
+// Keeps Dada in view and out of his own way: what stands between him and the camera is thinned out, his head fades
+// from his own sight, and his body leaves the picture while he looks through a scope.
+import {
+  type Camera,
+  type Light,
+  type Material,
+  type Mesh,
+  NormalBlending,
+  type Object3D,
+  type Scene,
+  Vector3,
+  Vector4,
+} from 'three'
+import { FACE_LANDMARKS } from '../../characters/body/template'
+import { BONE_INDEX } from '../../characters/rig'
+import type { Character } from '../../characters/types'
+import { addPatch, patchOf, type ShaderPatch } from '../../shared/patch'
+import { applyRetroSnapShared } from '../../world/render/snap'
+import type { MapWorld } from '../../world/types'
+import type { FirstPersonHead } from '../types'
+
+export const OCCLUSION_CONE = {
+  /** Metres, at Dada's chest. */
+  r: 0.8,
+  /** Share of that radius at the camera. */
+  near: 0.45,
+  /** Above his feet. */
+  chest: 1.25,
+  /** Metres ahead of him that stay whole. */
+  keep: 0.5,
+  /** Share of the pixels that go. */
+  k: 0.7,
+  /** Seconds from one search of the whole world to the next. */
+  every: 1,
+}
+
+export const HEAD_BONES = ['head', 'hair.1', 'hair.2', 'lock.L', 'lock.R'].map(name => BONE_INDEX[name])
+/** From the middle of the head to the skin between the eyes. */
+const EYE_DEPTH = 0.55
+
+const THINNED = new Set(
+  ['Standard', 'Physical', 'Lambert', 'Phong', 'Basic', 'Toon', 'Matcap'].map(kind => `Mesh${kind}Material`),
+)
+
+export interface OcclusionUniforms {
+  /** The camera, and the cone's radius at the chest. */
+  uOccA: { value: Vector4 }
+  /** The chest, and the strength. */
+  uOccB: { value: Vector4 }
+}
+
+/** Both devices let go of the same pixels. */
+const THRESHOLD = /* glsl */ `
+#ifndef SEUIL_TRAME
+#define SEUIL_TRAME
+const float TRAME[16] = float[16](
+  0.0, 8.0, 2.0, 10.0, 12.0, 4.0, 14.0, 6.0, 3.0, 11.0, 1.0, 9.0, 15.0, 7.0, 13.0, 5.0);
+float seuilTrame() {
+  ivec2 p = ivec2(gl_FragCoord.xy) & 3;
+  return (TRAME[p.x + 4 * p.y] + 0.5) / 16.0;
+}
+#endif`
+
+// ------------------------------------------------------------------------ what stands between him and the camera
+
+const CUT = /* glsl */ `
+if (uOccB.w > 0.001) {
+  vec3 versLui = uOccB.xyz - uOccA.xyz;
+  float loin = length(versLui);
+  vec3 axe = versLui / max(loin, 0.001);
+  float t = dot(vOcc - uOccA.xyz, axe);
+  if (t > 0.05 && t < loin - ${OCCLUSION_CONE.keep.toFixed(3)}) {
+    float rayon = uOccA.w * mix(${OCCLUSION_CONE.near.toFixed(3)}, 1.0, t / loin);
+    float ecart = distance(vOcc, uOccA.xyz + axe * t);
+    if ((1.0 - smoothstep(0.65 * rayon, rayon, ecart)) * uOccB.w > seuilTrame()) discard;
+  }
+}`
+
+const occlusionPatch = ({ uOccA, uOccB }: OcclusionUniforms): ShaderPatch => ({
+  name: 'occ',
+  // holders of the material's own, so that it can move to another set
+  uniforms: { uOccA: { value: uOccA.value }, uOccB: { value: uOccB.value } },
+  vertex: {
+    declare: 'varying vec3 vOcc;',
+    after: {
+      project_vertex: /* glsl */ `
+vec4 occ = vec4(transformed, 1.0);
+#ifdef USE_BATCHING
+occ = batchingMatrix * occ;
+#endif
+#ifdef USE_INSTANCING
+occ = instanceMatrix * occ;
+#endif
+vOcc = (modelMatrix * occ).xyz;`,
+    },
+  },
+  fragment: {
+    declare: `varying vec3 vOcc;\nuniform vec4 uOccA;\nuniform vec4 uOccB;${THRESHOLD}`,
+    after: { clipping_planes_fragment: CUT },
+  },
+})
+
+export const occlusionUniforms = (): OcclusionUniforms => ({
+  uOccA: { value: new Vector4() },
+  uOccB: { value: new Vector4() },
+})
+
+/** Thins a material by these uniforms, whatever thinned it before. */
+export function patchOcclusion(material: Material, uniforms: OcclusionUniforms): void {
+  const own = patchOf(material, 'occ')?.uniforms
+  if (!own) {
+    addPatch(material, occlusionPatch(uniforms))
+    return
+  }
+  own.uOccA.value = uniforms.uOccA.value
+  own.uOccB.value = uniforms.uOccB.value
+}
+
+export function isOpaque({ transparent, blending, depthWrite }: Material): boolean {
+  return !transparent && blending === NormalBlending && depthWrite
+}
+
+/** `followed` answers where Dada's feet are; `strength` 0 while nothing may be thinned, else 1. */
+export function installOcclusionDither(
+  world: MapWorld,
+  camera: Camera,
+  followed: () => Vector3,
+  strength: () => number,
+): OcclusionUniforms {
+  const uniforms = occlusionUniforms()
+  const { group, floors, anims } = world
+  const parents = [...new Set<Object3D>([group, ...floors.map(floor => floor.group)])]
+  const known = new WeakSet<Material>()
+  const met = new WeakSet<Object3D>()
+
+  const take = (material: Material | undefined) => {
+    if (!material || known.has(material) || !THINNED.has(material.type)) return
+    known.add(material)
+    if (isOpaque(material)) patchOcclusion(applyRetroSnapShared(material), uniforms)
+  }
+  const takeMesh = (object: Object3D) => {
+    const { isMesh, material } = object as Mesh
+    if (!isMesh) return
+    if (Array.isArray(material)) material.forEach(take)
+    else take(material)
+  }
+
+  let children = -1
+  /** What was built or dropped since the last picture. */
+  const takeNew = () => {
+    let count = 0
+    for (const parent of parents) count += parent.children.length
+    if (count === children) return
+    children = count
+    for (const parent of parents) {
+      for (const child of parent.children) {
+        if (met.has(child)) continue
+        met.add(child)
+        child.traverse(takeMesh)
+      }
+    }
+  }
+
+  group.traverse(takeMesh)
+  takeNew()
+  const scene = sceneOf(group)
+  if (scene) {
+    const before = scene.onBeforeRender
+    scene.onBeforeRender = function (...picture) {
+      takeNew()
+      before.apply(this, picture)
+    }
+    scene.userData.avantCompilation ??= []
+    scene.userData.avantCompilation.push(takeNew)
+  }
+
+  let since = 0
+  anims.push((_time, step) => {
+    since += step
+    if (since > OCCLUSION_CONE.every) {
+      since = 0
+      group.traverse(takeMesh)
+    }
+    const { x, y, z } = followed()
+    const eye = camera.position
+    uniforms.uOccA.value.set(eye.x, eye.y, eye.z, OCCLUSION_CONE.r)
+    uniforms.uOccB.value.set(x, y + OCCLUSION_CONE.chest, z, OCCLUSION_CONE.k * strength())
+  })
+  return uniforms
+}
+
+function sceneOf(object: Object3D): Scene | null {
+  let top = object
+  while (top.parent) top = top.parent
+  return (top as Scene).isScene ? (top as Scene) : null
+}
+
+// -------------------------------------------------------------------------------------------- his own head and body
+
+const headPatch = (uHideHead: { value: number }): ShaderPatch => ({
+  name: 'fps',
+  uniforms: { uHideHead },
+  vertex: {
+    declare: 'varying float vTete;',
+    after: {
+      begin_vertex: /* glsl */ `
+vTete = 0.0;
+#ifdef USE_SKINNING
+${HEAD_BONES.map(bone => `if (abs(skinIndex.x - ${bone.toFixed(1)}) < 0.5) vTete = 1.0;`).join('\n')}
+#endif`,
+    },
+  },
+  fragment: {
+    declare: `varying float vTete;\nuniform float uHideHead;${THRESHOLD}`,
+  },
+  rewrite: shader => {
+    shader.fragmentShader = shader.fragmentShader.replace(
+      /void main\(\) \{/,
+      main => `${main}\nif (vTete > 0.5 && uHideHead > seuilTrame()) discard;`,
+    )
+  },
+})
+
+export function firstPersonHead({ mesh, glass, parts, skeleton, bones }: Character): FirstPersonHead {
+  const hidden = { value: 0 }
+  addPatch((mesh.userData.baseMaterial as Material | undefined) ?? mesh.material, headPatch(hidden))
+
+  const { head } = parts
+  const { eyeT } = FACE_LANDMARKS
+  const between = head
+    .center(eyeT)
+    .addScaledVector(head.dir(0), EYE_DEPTH * head.skinR(eyeT, 0))
+    .applyMatrix4(mesh.bindMatrix)
+    .applyMatrix4(skeleton.boneInverses[skeleton.bones.indexOf(bones.head)])
+
+  return {
+    get amount() {
+      return hidden.value
+    },
+    set(amount) {
+      hidden.value = amount
+      if (glass) glass.visible = amount < 0.5 && !glass.userData.off
+    },
+    eye: (out = new Vector3()) => out.copy(between).applyMatrix4(bones.head.matrixWorld),
+  }
+}
+
+/** Takes an object out of every picture, its shadow too, without touching what shows or hides its parts. */
+export function maskLayers(object: Object3D, hide: boolean): void {
+  if (Boolean(object.userData.masque) === hide) return
+  object.userData.masque = hide
+  object.traverse(part => {
+    if ((part as Light).isLight) return
+    const { layers, userData } = part
+    if (hide) {
+      userData.calques = layers.mask
+      layers.mask = 0
+    } else if (userData.calques !== undefined) {
+      layers.mask = userData.calques
+      delete userData.calques
+    }
+  })
+}

@@ -1,0 +1,109 @@
+import { type PointLight, Vector3 } from 'three'
+import { afterEach, expect, test, vi } from 'vitest'
+import { newMap } from '../map-model'
+import type { MapWorld as BuiltWorld, InteriorFloor, LightRequest } from '../types'
+import { heartbeat, lightWorld } from './lights'
+import { MapWorld } from './world'
+
+/** Requests 10 m apart along x, seen from the first. */
+function litWorld(count: number, request: (i: number) => Partial<LightRequest> = () => ({})): BuiltWorld {
+  const world: BuiltWorld = new MapWorld(newMap())
+  world.camPos = new Vector3()
+  for (let i = 0; i < count; i++) {
+    world.light({ x: 10 * i, y: 0, z: 0, color: '#ffffff', power: 1, ...request(i) })
+  }
+  return world
+}
+
+const placesOf = (world: BuiltWorld) =>
+  world.lights.filter(light => light.intensity > 0).map(light => light.position.x / 10)
+
+/** Runs the world's callbacks for some seconds, and hands on the lights of every frame. */
+function run(world: BuiltWorld, seconds: number, look?: (lights: PointLight[]) => void): void {
+  for (let t = 0; t < seconds; t += 0.05) {
+    for (const anim of world.anims) anim(t, 0.05)
+    look?.(world.lights)
+  }
+}
+
+afterEach(() => vi.restoreAllMocks())
+
+test('up to fourteen lights are fixed; one more and a pool of fourteen serves the nearest', () => {
+  const fixed = litWorld(14)
+  lightWorld(fixed)
+  expect(placesOf(fixed)).toEqual(Array.from({ length: 14 }, (_, i) => i))
+  expect(fixed.lights[0]).toMatchObject({ intensity: 4, distance: 8.5, decay: 1.4 })
+  expect(fixed.anims).toHaveLength(0)
+
+  const pool = litWorld(15, i => (i === 14 ? { prio: 9 } : {}))
+  lightWorld(pool)
+  expect(pool.lights).toHaveLength(14)
+  expect(placesOf(pool).sort((a, b) => a - b)).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 14])
+})
+
+test('walking on, each light fades out before it jumps to its next place', () => {
+  const world = litWorld(30)
+  lightWorld(world)
+  world.camPos!.x = 290
+  let before = world.lights.map(light => ({ x: light.position.x, intensity: light.intensity }))
+  let jumps = 0
+  run(world, 2, lights => {
+    const now = lights.map(light => ({ x: light.position.x, intensity: light.intensity }))
+    now.forEach((light, i) => {
+      expect(Math.abs(light.intensity - before[i].intensity)).toBeLessThan(4 * 3.5 * 0.05 + 1e-6)
+      if (light.x === before[i].x) return
+      expect(light.intensity).toBe(0)
+      jumps++
+    })
+    before = now
+  })
+  expect(jumps).toBe(14)
+  expect(placesOf(world).sort((a, b) => a - b)).toEqual(Array.from({ length: 14 }, (_, i) => i + 16))
+  expect(world.lights.every(light => light.intensity === 4)).toBe(true)
+})
+
+test('a hidden floor is dark until it shows', () => {
+  const world = litWorld(20, i => ({ floor: i < 2 ? 'f1' : 'f0' }))
+  const floors = ['f0', 'f1'].map(id => ({ id, group: { visible: id === 'f0' } }))
+  world.floors = floors as InteriorFloor[]
+  lightWorld(world)
+  expect(world.lights.filter(light => light.castShadow)).toHaveLength(4)
+  run(world, 1)
+  expect(placesOf(world).some(i => i < 2)).toBe(false)
+  world.floors[1].group.visible = true
+  run(world, 1)
+  expect(placesOf(world)).toEqual(expect.arrayContaining([0, 1]))
+})
+
+test('flames flicker, a switched-off light stays off, and nobody but its effect moves the meteorite', () => {
+  const kinds = ['feu', 'météorite', 'lampe', 'cœur']
+  const world = litWorld(4, i => ({ kind: kinds[i] }))
+  lightWorld(world)
+  const seen = world.lights.map(() => new Set<number>())
+  run(world, 1, lights => {
+    for (const [i, light] of lights.entries()) seen[i].add(light.intensity)
+  })
+  expect(seen.map(values => values.size > 1)).toEqual([true, false, false, true])
+  Object.assign(world.lights[0], { intensity: 0 }).userData.off = true
+  run(world, 0.2)
+  expect(world.lights[0].intensity).toBe(0)
+  expect([heartbeat(0), heartbeat(0.16 / 0.3), heartbeat(1.7)].map(v => Math.round(v * 10) / 10)).toEqual([
+    1, 0.6, 0,
+  ])
+})
+
+test('the game borrows three lights that were always there; a fourth costs a warning', () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const world = litWorld(1)
+  lightWorld(world)
+  const before = world.group.children.length
+  const borrowed = [1, 2, 3].map(() => world.emprunterLumiere!('#ff0000', 9, 1.6))
+  expect(new Set(borrowed).size).toBe(3)
+  expect(borrowed[0]).toMatchObject({ intensity: 0, distance: 9, decay: 1.6 })
+  expect([world.group.children.length, warn.mock.calls.length]).toEqual([before, 0])
+  world.emprunterLumiere!('#ff0000', 9, 1.6)
+  expect(world.group.children.length).toBe(before + 1)
+  expect(warn).toHaveBeenCalledExactlyOnceWith(
+    'réserve de lumières vide : lumière ajoutée en jeu (shaders recompilés)',
+  )
+})

@@ -1,0 +1,260 @@
+// The lamps of a built world. A map may ask for any number of lights, but the number of real ones is settled
+// when the world is finished: a change would compile every lit material again in the middle of the game.
+import { type ColorRepresentation, PointLight, type Vector3 } from 'three'
+import { LIGHT_POOL_SIZE } from '../geo'
+import type { LightRequest, MapWorld } from '../types'
+
+export const LIGHT_POOL_TUNING = {
+  /** Seconds between two choices of the lights that matter. */
+  every: 0.25,
+  /** Fade per second. */
+  fade: 3.5,
+  /** Metres that one step of priority is worth. */
+  prioK: 6,
+  /** Pooled lights that cast shadows, indoors. */
+  shadows: 4,
+}
+
+/** Kind → frequency and amplitude; those at 0 have a rhythm of their own. */
+export const LIGHT_FLICKER: ReadonlyMap<string, readonly [number, number]> = new Map([
+  ['bougie', [9, 0.18]],
+  ['feu', [7, 0.3]],
+  ['néon clignotant', [0, 0]],
+  ['cœur', [0, 0]],
+])
+
+const DECAY = 1.4
+const RESERVE = 3
+/** How much more a storey counts than the way across the room. */
+const VERTICAL = 1.5
+
+/** What a light of the world says of itself, in its `userData`. */
+export interface LightState {
+  /** Intensity before the flicker. */
+  base: number
+  floor: string | null
+  kind: string | null
+  /** Set by the floor view. */
+  off?: boolean
+  reserve?: boolean
+}
+
+/** One that serves a request after another. */
+interface PooledState extends LightState {
+  q: PooledRequest | null
+  /** Served once this one has faded out. */
+  next: PooledRequest | null
+  /** 0 dark to 1. */
+  k: number
+}
+
+interface PooledRequest {
+  request: LightRequest
+  intensity: number
+  range: number
+  phase: number
+  score: number
+  chosen: boolean
+}
+
+/** Two beats every 3.33 s. */
+export function heartbeat(t: number): number {
+  const x = (0.3 * t) % 1
+  return beat(x) + 0.6 * beat(x - 0.16) + beat(x - 1)
+}
+
+/** Makes the lights that the handlers asked for, and the reserve of the game. */
+export function lightWorld(world: MapWorld): void {
+  const requests = [...world.lightReqs].sort((a, b) => (b.prio ?? 1) - (a.prio ?? 1) || b.power - a.power)
+  if (requests.length > LIGHT_POOL_SIZE) lightPool(world, requests)
+  else fixedLights(world, requests)
+  reserveLights(world)
+}
+
+/** Fourteen lights that go, faded out and in, to the requests that matter most near the camera. */
+export function lightPool(world: MapWorld, requests: readonly LightRequest[]): void {
+  const pooled: PooledRequest[] = requests.map(request => ({
+    request,
+    intensity: intensityOf(request),
+    range: rangeOf(request),
+    phase: randomPhase(),
+    score: 0,
+    chosen: false,
+  }))
+  const lights = Array.from({ length: LIGHT_POOL_SIZE }, (_, i) => {
+    const light = new PointLight('#ffffff', 0, 10, DECAY)
+    if (world.floors.length && i < LIGHT_POOL_TUNING.shadows) castShadows(light)
+    const state: PooledState = { base: 0, floor: null, kind: null, q: null, next: null, k: 0 }
+    light.userData = state
+    world.group.add(light)
+    world.lights.push(light)
+    return { light, state }
+  })
+
+  const eligible: PooledRequest[] = []
+  /** In the order of their scores. */
+  const choose = (): PooledRequest[] => {
+    eligible.length = 0
+    for (const q of pooled) {
+      q.chosen = false
+      if (!isFloorShown(world, q.request.floor)) continue
+      q.score = distanceTo(q.request, world.camPos) - (q.request.prio ?? 1) * LIGHT_POOL_TUNING.prioK
+      eligible.push(q)
+    }
+    eligible.sort((a, b) => a.score - b.score)
+    eligible.length = Math.min(eligible.length, LIGHT_POOL_SIZE)
+    for (const q of eligible) q.chosen = true
+    return eligible
+  }
+
+  choose().forEach((q, i) => {
+    serve(lights[i].light, lights[i].state, q)
+    lights[i].state.k = 1
+    lights[i].state.base = lights[i].light.intensity = q.intensity
+  })
+
+  let sinceChoice = 0
+  world.anims.push((t, step) => {
+    sinceChoice += step
+    if (sinceChoice > LIGHT_POOL_TUNING.every) {
+      sinceChoice = 0
+      const newcomers = choose().filter(q => !lights.some(({ state }) => state.q === q || state.next === q))
+      for (const { light, state } of lights) {
+        if (!newcomers.length) break
+        if (!state.q) serve(light, state, newcomers.shift()!)
+        else if (!state.q.chosen && !state.next) state.next = newcomers.shift()!
+      }
+    }
+    const fade = LIGHT_POOL_TUNING.fade * step
+    for (const { light, state } of lights) {
+      if (state.next) {
+        state.k = Math.max(0, state.k - fade)
+        if (state.k === 0) {
+          serve(light, state, state.next)
+          state.next = null
+        }
+      } else if (state.q?.chosen) {
+        state.k = Math.min(1, state.k + fade)
+      } else if (state.q) {
+        state.k = Math.max(0, state.k - fade)
+        if (state.k === 0) state.q = null
+      }
+      const { q } = state
+      if (!q) {
+        state.base = light.intensity = 0
+        state.kind = null
+        continue
+      }
+      state.base = q.intensity * state.k
+      // the meteorite's own effect makes its lights pulse
+      if (state.kind !== 'météorite') light.intensity = flicker(state.kind, state.base, t, q.phase)
+    }
+  })
+}
+
+function serve(light: PointLight, state: PooledState, q: PooledRequest): void {
+  const { request } = q
+  state.q = q
+  state.k = 0
+  state.floor = request.floor ?? null
+  state.kind = request.kind ?? null
+  light.position.set(request.x, request.y, request.z)
+  light.color.set(request.color)
+  light.distance = q.range
+  light.shadow.camera.far = q.range
+  light.shadow.camera.updateProjectionMatrix()
+}
+
+function fixedLights(world: MapWorld, requests: readonly LightRequest[]): void {
+  requests.forEach((request, i) => {
+    const base = intensityOf(request)
+    const kind = request.kind ?? null
+    const light = new PointLight(request.color, base, rangeOf(request), DECAY)
+    light.position.set(request.x, request.y, request.z)
+    if (world.floors.length && i < LIGHT_POOL_TUNING.shadows) castShadows(light)
+    const state: LightState = { base, floor: request.floor ?? null, kind }
+    light.userData = state
+    world.group.add(light)
+    world.lights.push(light)
+    if (!kind || !LIGHT_FLICKER.has(kind)) return
+    const phase = randomPhase()
+    world.anims.push(t => {
+      if (!state.off) light.intensity = flicker(kind, state.base, t, phase)
+    })
+  })
+}
+
+/** Lights for what happens in the game, there from the start so that no shader is compiled for them. */
+function reserveLights(world: MapWorld): void {
+  const reserve = Array.from({ length: RESERVE }, () => {
+    const light = new PointLight('#ffffff', 0, 1, 2)
+    light.position.set(0, -1000, 0)
+    light.userData.reserve = true
+    world.group.add(light)
+    return light
+  })
+  world.reserveLumieres = reserve
+  world.emprunterLumiere = (color: ColorRepresentation, range: number, decay: number) => {
+    let light = reserve.pop()
+    if (!light) {
+      console.warn('réserve de lumières vide : lumière ajoutée en jeu (shaders recompilés)')
+      light = new PointLight()
+      world.group.add(light)
+    }
+    light.color.set(color)
+    light.intensity = 0
+    light.distance = range
+    light.decay = decay
+    return light
+  }
+}
+
+function castShadows(light: PointLight): void {
+  const { shadow } = light
+  light.castShadow = true
+  shadow.mapSize.set(1024, 1024)
+  shadow.camera.near = 0.3
+  shadow.camera.far = light.distance
+  shadow.camera.updateProjectionMatrix()
+  shadow.bias = -0.003
+  shadow.normalBias = 0.03
+}
+
+function flicker(kind: string | null, base: number, t: number, phase: number): number {
+  if (kind === 'cœur') return base * (0.35 + 0.9 * heartbeat(t))
+  if (kind === 'néon clignotant') {
+    return Math.sin(13 * t + phase) > -0.7 && Math.sin(2.3 * t) > -0.9 ? base : 0.05 * base
+  }
+  const rhythm = kind && LIGHT_FLICKER.get(kind)
+  if (!rhythm) return base
+  const [frequency, amplitude] = rhythm
+  const wave = 0.5 * Math.sin(frequency * t + phase) + 0.5 * Math.sin(2.7 * frequency * t)
+  return base * (1 - amplitude + amplitude * wave)
+}
+
+function beat(x: number): number {
+  return Math.exp(-((x / 0.05) ** 2))
+}
+
+function intensityOf({ power, room }: LightRequest): number {
+  return power * (room ? 2.2 : 4)
+}
+
+function rangeOf({ power, room }: LightRequest): number {
+  return 5 + power * (room ? 2.5 : 3.5)
+}
+
+/** Lamps that burn side by side must not flicker alike; nobody sees the same night twice. */
+function randomPhase(): number {
+  return Math.random() * 10
+}
+
+function isFloorShown(world: MapWorld, floor: string | null | undefined): boolean {
+  if (!floor) return true
+  return world.floors.find(({ id }) => id === floor)?.group.visible ?? true
+}
+
+function distanceTo({ x, y, z }: LightRequest, eye: Vector3 | undefined): number {
+  if (!eye) return 0
+  return Math.hypot(x - eye.x, (y - eye.y) * VERTICAL, z - eye.z)
+}
