@@ -1,5 +1,6 @@
 // The looking page, for developers only: shows one thing of one room the way a critic wants to see it.
 // How a room adds its kinds stands in `shared/planche-types.ts`.
+
 import {
   AmbientLight,
   Box3,
@@ -26,11 +27,11 @@ import {
   WebGLRenderer,
 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import { DEGREES } from './shared/maths'
 import type { Genre, Planche, Sujet } from './shared/planche-types'
 
 /** The game's picture, in pixels. */
 const JEU = { largeur: 480, hauteur: 270, fov: 55 }
-const RAD = Math.PI / 180
 
 const pieces = import.meta.glob<{ default: Planche }>('./*/dev/planche.ts')
 const question = new URLSearchParams(location.search)
@@ -249,8 +250,8 @@ class Studio {
       oeil.updateProjectionMatrix()
       return oeil
     }
-    const azimut = (angle + nombre('angle', 0)) * RAD
-    const site = nombre('hauteur', 12) * RAD
+    const azimut = (angle + nombre('angle', 0)) * DEGREES
+    const site = nombre('hauteur', 12) * DEGREES
     const versCamera = new Vector3(Math.sin(azimut), 0, Math.cos(azimut))
     const droite = new Vector3(versCamera.z, 0, -versCamera.x)
     const demi = (Math.abs(droite.x) * this.taille.x + Math.abs(droite.z) * this.taille.z) / 2
@@ -267,7 +268,7 @@ class Studio {
     const cible = this.centre.clone().addScaledVector(droite, (gauche + demi) / 2)
     cible.y = question.has('visee') ? bas + (haut - bas) * nombre('visee', 0.5) : (haut + bas) / 2
     if (vers) cible.fromArray(vers)
-    const t = Math.tan((fov / 2) * RAD)
+    const t = Math.tan((fov / 2) * DEGREES)
     const hauteurVue = (haut - bas) / 2 + profondeur * Math.sin(site)
     const loin = question.has('distance')
       ? nombre('distance', 4)

@@ -97,10 +97,19 @@ function repondreApi(
   return json(200, carte(worlds, id))
 }
 
+/** A name that no file can bear, or a path that goes on below a file, is a missing file like any other. */
+function estFichier(fichier: string): boolean {
+  try {
+    return statSync(fichier).isFile()
+  } catch {
+    return false
+  }
+}
+
 function repondreFichier(jeu: string, chemin: string, reponse: ServerResponse): ServerResponse {
   const fichier = join(jeu, chemin === '/' ? 'jeu.html' : chemin)
   const dedans = fichier === jeu || fichier.startsWith(jeu + sep)
-  if (!dedans || !statSync(fichier, { throwIfNoEntry: false })?.isFile()) return introuvable(reponse)
+  if (!dedans || !estFichier(fichier)) return introuvable(reponse)
   const flux = createReadStream(fichier)
   flux.once('open', () => {
     const type = TYPES.get(extname(fichier).toLowerCase()) ?? 'application/octet-stream'

@@ -78,6 +78,8 @@ test.each([
   ['POST', '/fonts/vt323.ttf', 200, 'font/ttf', 'ttf'],
   ['GET', '/objets/Cl%C3%A9.PNG', 200, 'image/png', 'png'],
   ['GET', '/x.inconnu', 200, 'application/octet-stream', '?'],
+  ['GET', '/%00', 404, 'text/plain', 'introuvable'],
+  ['GET', '/jeu.html/x', 404, 'text/plain', 'introuvable'],
   ['GET', '/worlds/', 404, 'text/plain', 'introuvable'],
   ['GET', '/../jeu-secret/secret.json', 404, 'text/plain', 'introuvable'],
   ['GET', '/%2e%2e/jeu-secret/secret.json', 404, 'text/plain', 'introuvable'],

@@ -1,10 +1,10 @@
 // Clay: signed distance fields that melt into each other. The bodies of `sculpture.ts` are made of it.
 
+import { DEGREES } from '../../src/shared/maths'
+
 /** Distance to a surface, negative inside, in centimetres. */
 export type Champ = (x: number, y: number, z: number) => number
 export type P3 = readonly [number, number, number]
-
-const RAD = Math.PI / 180
 
 /** An ellipsoid, turned by `rot` degrees about x, then y, then z. */
 export function ellipsoide(c: P3, r: P3, rot?: P3): Champ {
@@ -32,7 +32,7 @@ export function ellipsoide(c: P3, r: P3, rot?: P3): Champ {
 }
 
 function inverse(rot: P3): number[] {
-  const [a, b, c] = rot.map(v => v * RAD)
+  const [a, b, c] = rot.map(v => v * DEGREES)
   const [sa, ca, sb, cb, sc, cc] = [
     Math.sin(a),
     Math.cos(a),

@@ -4,6 +4,7 @@
 import { type Bone, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import type { Character, Side } from '../characters/types'
 import { angleDelta, clamp, lerp } from '../shared/maths'
+import { UP } from '../shared/space'
 import type { BySide, HandFrame, HandHold, HeldLongGun, HeldPistol, LongPose } from './types'
 
 /** Largest angle between the body's heading and the aim. */
@@ -38,7 +39,6 @@ export const FORE_HOLD: HandHold = {
   reach: 0.04,
 }
 
-const UP = new Vector3(0, 1, 0)
 const DOWN = new Vector3(0, -1, 0)
 const AXE_X = new Vector3(1, 0, 0)
 

@@ -1,11 +1,13 @@
 // The small picture that a gun wears: named regions, painted pixel by pixel from one seeded generator.
 // The order of the painting fixes the grain, so the same gun always looks the same.
 
-import { CanvasTexture, MeshPhongMaterial, NearestFilter, SRGBColorSpace } from 'three'
+import { type CanvasTexture, MeshPhongMaterial } from 'three'
 import { type Context2D, canvas2d } from '../shared/canvas'
+import { hexToRgb } from '../shared/colours'
 import { clamp, lerp } from '../shared/maths'
 import { type Generator, lcg } from '../shared/random'
-import type { PartMap } from './formes'
+import type { PartMap } from '../shared/shapes'
+import { canvasTexture } from '../shared/texture'
 import type { Triple } from './types'
 
 /** x, y, width, height in pixels. */
@@ -14,11 +16,6 @@ export type Region = readonly [number, number, number, number]
 export type Colour = Triple
 /** A pixel's colour: by its place in the region as fractions, and in pixels. */
 export type Painter = (u: number, v: number, px: number, py: number) => Colour
-
-export function hex(colour: string): Colour {
-  const n = Number.parseInt(colour.slice(1), 16)
-  return [n >> 16, (n >> 8) & 255, n & 255]
-}
 
 export function times([r, g, b]: Colour, k: number): Colour {
   return [r * k, g * k, b * k]
@@ -137,11 +134,7 @@ export class GunAtlas {
   }
 
   texture(): CanvasTexture {
-    const texture = new CanvasTexture(this.canvas)
-    texture.colorSpace = SRGBColorSpace
-    texture.magFilter = texture.minFilter = NearestFilter
-    texture.generateMipmaps = false
-    return texture
+    return canvasTexture(this.canvas, { filter: 'pixels' })
   }
 
   material(): MeshPhongMaterial {
@@ -156,7 +149,12 @@ export class GunAtlas {
 
 // ------------------------------------------------------------------------------------------- wood and metal
 
-const WOOD = { dark: hex('#341a0b'), mid: hex('#55301a'), light: hex('#7a4626'), oil: hex('#1f0e06') }
+const WOOD = {
+  dark: hexToRgb('#341a0b'),
+  mid: hexToRgb('#55301a'),
+  light: hexToRgb('#7a4626'),
+  oil: hexToRgb('#1f0e06'),
+}
 
 export { WOOD }
 

@@ -1,16 +1,18 @@
 // The hunting rifle with its scope: one shot, then the bolt.
 
 import { Group, IcosahedronGeometry, TorusGeometry } from 'three'
-import { checkering, GunAtlas, grain, hex, mix, muzzle, polished, times, WOOD } from './atlas'
-import { box, drum, extrude, inside, type PartMap, type Profile, partMap, rod, taper, tube } from './formes'
+import { hexToRgb } from '../shared/colours'
+import { pointInPolygon } from '../shared/maths'
+import { box, drum, extrude, type PartMap, type Profile, partMap, rod, taper, tube } from '../shared/shapes'
+import { checkering, GunAtlas, grain, mix, muzzle, polished, times, WOOD } from './atlas'
 import { Assembly, drawBack, type Part } from './montage'
 import type { GunModel } from './types'
 
-const BLUE = hex('#1e2330')
-const EDGE = hex('#56637e')
-const DEEP = hex('#0a0b0f')
-const SCOPE = hex('#1b1c20')
-const STEEL = hex('#8a8f98')
+const BLUE = hexToRgb('#1e2330')
+const EDGE = hexToRgb('#56637e')
+const DEEP = hexToRgb('#0a0b0f')
+const SCOPE = hexToRgb('#1b1c20')
+const STEEL = hexToRgb('#8a8f98')
 
 const REGIONS = {
   stock: [0, 0, 256, 64],
@@ -248,7 +250,7 @@ export function buildRifle(): GunModel {
 }
 
 function paint(atlas: GunAtlas, stock: PartMap, receiver: PartMap, scope: PartMap): void {
-  const [white, cap] = [hex('#d8d2c4'), hex('#121214')]
+  const [white, cap] = [hexToRgb('#d8d2c4'), hexToRgb('#121214')]
   const worn = times(WOOD.mid, 0.72)
   atlas.paint('metal', () => BLUE, 7)
   atlas.paint(
@@ -256,7 +258,7 @@ function paint(atlas: GunAtlas, stock: PartMap, receiver: PartMap, scope: PartMa
     (u, v, px, py) => {
       const [x, y] = [stock.x(u), stock.y(v)]
       if (x > 0.224 && x < 0.268 && y < -0.104) return y < -0.1065 ? cap : white
-      if (PANELS.some(panel => inside(panel, x, y))) return checkering(px, py, WOOD.mid, worn)
+      if (PANELS.some(panel => pointInPolygon(panel, x, y))) return checkering(px, py, WOOD.mid, worn)
       return grain(u, v, 1.6, 2)
     },
     6,
@@ -272,7 +274,7 @@ function paint(atlas: GunAtlas, stock: PartMap, receiver: PartMap, scope: PartMa
     ]),
     6,
   )
-  atlas.paint('bore', muzzle(0.2, 0.42, hex('#030304'), times(EDGE, 0.9), BLUE), 4)
+  atlas.paint('bore', muzzle(0.2, 0.42, hexToRgb('#030304'), times(EDGE, 0.9), BLUE), 4)
   atlas.paint(
     'recvR',
     (u, v, _px, py) => {
@@ -293,7 +295,7 @@ function paint(atlas: GunAtlas, stock: PartMap, receiver: PartMap, scope: PartMa
     },
     6,
   )
-  const [glint, near, far] = [hex('#e8f4ff'), hex('#123c48'), hex('#06141a')]
+  const [glint, near, far] = [hexToRgb('#e8f4ff'), hexToRgb('#123c48'), hexToRgb('#06141a')]
   atlas.paint('lens', (u, v) => {
     const d = Math.hypot(u - 0.5, v - 0.5)
     if (d > 0.42) return SCOPE
@@ -305,8 +307,8 @@ function paint(atlas: GunAtlas, stock: PartMap, receiver: PartMap, scope: PartMa
   atlas.paint('ring', (_u, _v, _px, py) => (py < 2 ? lit : SCOPE), 6)
   const across: PartMap = { u: x => x, v: y => y, x: u => u, y: v => v }
   for (const x of [0.3, 0.7]) atlas.screw('ring', across, x, 0.5, 2, '#5c6170', '#0b0b0d')
-  const [spacer, rib, rubber] = [hex('#d6d0c2'), hex('#0f0f11'), hex('#1b1b1e')]
+  const [spacer, rib, rubber] = [hexToRgb('#d6d0c2'), hexToRgb('#0f0f11'), hexToRgb('#1b1b1e')]
   atlas.paint('pad', (u, _v, _px, py) => (u > 0.85 && u < 0.92 ? spacer : py % 4 ? rubber : rib), 4)
-  const [edge, horn] = [hex('#3a3a40'), hex('#121214')]
+  const [edge, horn] = [hexToRgb('#3a3a40'), hexToRgb('#121214')]
   atlas.paint('tip', (_u, _v, px, py) => (px > 28 ? spacer : py < 3 ? edge : horn), 3)
 }

@@ -1,16 +1,17 @@
 // The pump shotgun from the sheriff's rack: walnut, blued steel, a brass bead.
 
 import { Group } from 'three'
-import { GunAtlas, grain, hex, muzzle, polished, rings, times, WOOD } from './atlas'
-import { box, drum, extrude, type PartMap, type Profile, partMap, taper, tube } from './formes'
+import { hexToRgb } from '../shared/colours'
+import { box, drum, extrude, type PartMap, type Profile, partMap, taper, tube } from '../shared/shapes'
+import { GunAtlas, grain, muzzle, polished, rings, times, WOOD } from './atlas'
 import { Assembly, drawBack } from './montage'
 import type { GunModel } from './types'
 
-const BLACK = hex('#26282d')
-const EDGE = hex('#5d6577')
-const DEEP = hex('#0b0c0e')
-const STEEL = hex('#30333a')
-const BOLT = hex('#5f646d')
+const BLACK = hexToRgb('#26282d')
+const EDGE = hexToRgb('#5d6577')
+const DEEP = hexToRgb('#0b0c0e')
+const STEEL = hexToRgb('#30333a')
+const BOLT = hexToRgb('#5f646d')
 
 const REGIONS = {
   stock: [0, 0, 128, 64],
@@ -271,9 +272,9 @@ function paint(atlas: GunAtlas, stock: PartMap, receiver: PartMap): void {
   )
   atlas.paint('tube', polished(STEEL, [[1, 1.3]]), 6)
   atlas.paint('cap', (_u, _v, px) => (px % 3 ? times(STEEL, 1.2) : DEEP), 5)
-  atlas.paint('bore', muzzle(0.32, 0.46, hex('#040405'), times(EDGE, 0.9), BLACK), 4)
-  const [lit, brass] = [hex('#f0d890'), hex('#b08a3a')]
+  atlas.paint('bore', muzzle(0.32, 0.46, hexToRgb('#040405'), times(EDGE, 0.9), BLACK), 4)
+  const [lit, brass] = [hexToRgb('#f0d890'), hexToRgb('#b08a3a')]
   atlas.paint('bead', (_u, v) => (v < 0.4 ? lit : brass), 8)
-  const [spacer, rib, rubber] = [hex('#cfcabd'), hex('#101012'), hex('#1c1c1f')]
+  const [spacer, rib, rubber] = [hexToRgb('#cfcabd'), hexToRgb('#101012'), hexToRgb('#1c1c1f')]
   atlas.paint('pad', (u, _v, _px, py) => (u > 0.86 && u < 0.93 ? spacer : py % 4 ? rubber : rib), 4)
 }

@@ -3,8 +3,8 @@
 
 import { BufferGeometry, Float32BufferAttribute, Group, type Material, Mesh, Vector3 } from 'three'
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
+import type { Point } from '../shared/shapes'
 import type { GunAtlas, Region } from './atlas'
-import type { Point } from './formes'
 
 /** The atlas region of each side of a part; what is not named looks like its neighbour. */
 export interface Faces {

@@ -1,19 +1,20 @@
 // Dada's service pistol, and the one that guards wear on their hips.
 
 import { Group } from 'three'
-import { checkering, GunAtlas, hex, muzzle, polished, times } from './atlas'
-import { box, curve, extrude, type PartMap, type Profile, partMap, tube } from './formes'
+import { hexToRgb } from '../shared/colours'
+import { box, curve, extrude, type PartMap, type Profile, partMap, tube } from '../shared/shapes'
+import { checkering, GunAtlas, muzzle, polished, times } from './atlas'
 import { Assembly, drawBack } from './montage'
 import type { GunModel } from './types'
 
 /** Travel of the slide in metres; the hammer's angle when cocked, and what the slide at its rear adds. */
 export const BERETTA = { slide: 0.025, cock: 1.05, push: 0.45 }
 
-const BLACK = hex('#2a2c32')
-const EDGE = hex('#646d80')
-const DEEP = hex('#0c0d10')
-const STEEL = hex('#4a4e57')
-const WHITE = hex('#ecebe2')
+const BLACK = hexToRgb('#2a2c32')
+const EDGE = hexToRgb('#646d80')
+const DEEP = hexToRgb('#0c0d10')
+const STEEL = hexToRgb('#4a4e57')
+const WHITE = hexToRgb('#ecebe2')
 
 const REGIONS = {
   slide: [0, 0, 64, 16],
@@ -251,7 +252,7 @@ function paint(atlas: GunAtlas, slide: PartMap, frame: PartMap, panel: PartMap):
   atlas.outline('frame', frame, GUARD_HOLE, '#16171b')
   atlas.screw('frame', frame, 0.0905, 0.0915, 1, '#7a8292', '#111216', false)
   atlas.screw('frame', frame, 0.074, 0.0985, 1, '#7a8292', '#111216', false)
-  const [ridge, cut] = [hex('#2e2f34'), hex('#121215')]
+  const [ridge, cut] = [hexToRgb('#2e2f34'), hexToRgb('#121215')]
   atlas.paint(
     'grip',
     (_u, _v, px, py) => {
@@ -272,14 +273,14 @@ function paint(atlas: GunAtlas, slide: PartMap, frame: PartMap, panel: PartMap):
     ]),
     6,
   )
-  atlas.paint('bore', muzzle(0.24, 0.42, hex('#050506'), times(EDGE, 0.9), BLACK), 4)
+  atlas.paint('bore', muzzle(0.24, 0.42, hexToRgb('#050506'), times(EDGE, 0.9), BLACK), 4)
   // One white dot in front, two behind.
   atlas.paint('sight', (u, v) => (Math.hypot(0.6 * (u - 0.5), v - 0.38) < 0.2 ? WHITE : BLACK))
   atlas.paint('rsight', (u, v) => {
     const dot = (at: number) => Math.hypot(0.8 * (u - at), v - 0.62) < 0.16
     return dot(0.2) || dot(0.8) ? WHITE : BLACK
   })
-  atlas.paint('mag', () => hex('#2d2d31'), 6)
+  atlas.paint('mag', () => hexToRgb('#2d2d31'), 6)
   atlas.paint('lever', (_u, _v, px, py) => (py === 0 ? EDGE : px % 3 === 2 ? DEEP : times(BLACK, 1.25)), 5)
   atlas.paint(
     'hammer',

@@ -1,6 +1,7 @@
 import { Group, Matrix4, Quaternion, Vector3 } from 'three'
 import { beforeEach, describe, expect, it } from 'vitest'
 import type { Character } from '../characters/types'
+import { UP } from '../shared/space'
 import { makeMannequin } from '../wounds/dev/mannequin'
 import { AimRig, FORE_HOLD, gunLook, handOn, invert, LONG } from './aim'
 import { buildRifle } from './carabine'
@@ -40,7 +41,6 @@ function carried({ model, points }: GunModel) {
   }
 }
 
-const UP = new Vector3(0, 1, 0)
 /** The two points, one of each list, that lie nearest as seen from behind. */
 function closest(as: Vector3[], bs: Vector3[]): [Vector3, Vector3] {
   let best: [Vector3, Vector3] = [as[0], bs[0]]

@@ -66,6 +66,13 @@ describe('normalizeSpec', () => {
   })
 })
 
+it.each([[7], [['#102030']], [{ r: 1 }], [true]])(
+  'a colour that is no text (%j) gives way to the default',
+  color => {
+    expect(normalizeSpec({ outfit: { top: { color } } }).outfit.top.color).toBe('#6d6f75')
+  },
+)
+
 it('rubber gloves are black, unless somebody has chosen their colour', () => {
   const spec = createDefaultSpec('female')
   spec.outfit.gloves.type = 'rubber'

@@ -321,6 +321,7 @@ const isObject = (value: unknown): value is Dict => typeof value === 'object' &&
  */
 export function mergeSheet(defaults: unknown, given: unknown): unknown {
   if (given === null || given === undefined) return structuredClone(defaults)
+  if (isColour(defaults) && typeof given !== 'string') return defaults
   if (!isObject(defaults) || Array.isArray(defaults)) return given
   // Text, a number or a list where a record should be: nothing of it can be read by name.
   const source = isObject(given) && !Array.isArray(given) ? given : {}
@@ -332,6 +333,10 @@ export function mergeSheet(defaults: unknown, given: unknown): unknown {
     if (key !== '__proto__' && !Object.hasOwn(defaults, key)) result[key] = source[key]
   }
   return result
+}
+
+function isColour(value: unknown): boolean {
+  return typeof value === 'string' && value.startsWith('#')
 }
 
 /** Before moustaches had a field of their own, some beards implied one. */

@@ -1,10 +1,12 @@
 // One frame of the game, from top to bottom. Each stage reads what those above it wrote in the same frame.
+
 import { type Object3D, Ray, Vector3 } from 'three'
 import { applyPose } from '../characters/motion/anim'
 import type { Character } from '../characters/types'
+import { trample } from '../effects/air/trample'
 import { angleDelta, damp, ramp as ease } from '../shared/maths'
-import { MONSTER_SENSES, trample, updateCharacterWetness } from './neant'
-import { maskLayers } from './render/occlusion'
+import { MONSTER_SENSES, updateCharacterWetness } from './neant'
+import { maskLayers } from './render/see-through'
 import type { Engine, Gait, Gun } from './types'
 
 /** Draw progress at which the pistol's laser lights: as the pistol leaves the holster. */

@@ -183,7 +183,6 @@ const OPEN_GROUND: T.NavGrid = {
   coince: () => null,
 }
 
-export const trample: T.Trampling = { update() {} }
 export function updateCharacterWetness(
   _step: number,
   _characters: Character[],

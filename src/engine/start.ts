@@ -1,4 +1,5 @@
 // Brings Dada into the world: himself, what he carries, somebody to shoot at, and the map that the address names.
+
 import { Euler, Quaternion, Vector3 } from 'three'
 import { AimRig } from '../armes/aim'
 import { Sling } from '../armes/sling'
@@ -11,12 +12,12 @@ import { LongGun, Pistol } from './gear/gunfx'
 import { Flashlight } from './gear/torch'
 import { GRIP, gunFrame, SUPPORT } from './gear/weapons'
 import { byId } from './hud/panels'
-import { DADA_BUILD } from './level/range'
-import { loadWorld } from './level/world'
+import { loadWorld } from './level/load-map'
 import { playerFrame } from './loop'
 import { bindReflectionsToggle, People } from './neant'
-import { firstPersonHead, installOcclusionDither } from './render/occlusion'
+import { firstPersonHead, installOcclusionDither } from './render/see-through'
 import { warmUp } from './render/warm-up'
+import { DADA_BUILD } from './state'
 import type { Engine, LongGun as LongGunApi, WeaponRow, WorldRuntime } from './types'
 
 const PLAYER_SHEET = './players/Dada_KZV-HRNWS3.json'

@@ -3,6 +3,9 @@ import { Vector3 } from 'three'
 import { ShootMode } from '../wounds/shoot'
 import type { EngineState } from './types'
 
+/** How Dada, targets and civilians are built. */
+export const DADA_BUILD = { detail: 'normal', textureSize: 512 } as const
+
 export function createState(): EngineState {
   return {
     dada: null,

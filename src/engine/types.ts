@@ -230,21 +230,6 @@ export interface SoundKit {
   ): void
 }
 
-export interface ReflectionApi {
-  /** Runs `before` ahead of each pass, and what it returns after it. */
-  during(before: () => () => void): void
-}
-export interface PuddleApi {
-  feet(step: number, characters: Character[]): void
-}
-export interface Trampling {
-  update(
-    step: number,
-    characters: Character[],
-    place: { ground: (x: number, z: number) => number; eye: Vector3 },
-  ): void
-}
-
 // ------------------------------------------------------------------------------------------------- guns
 
 /** A gun in the scene, with its flash and its laser module. Points are in the root's frame. */
@@ -538,8 +523,6 @@ declare module '../world/types' {
     /** Shadow-casting lamps that take turns, and the frames counted for it. */
     ombres?: (PointLight | SpotLight)[]
     ombresN?: number
-    reflets?: ReflectionApi
-    puddles?: PuddleApi
   }
 }
 

@@ -1,6 +1,8 @@
 // Small things used everywhere.
 
 export const TAU = Math.PI * 2
+/** Degrees times this are radians. */
+export const DEGREES = Math.PI / 180
 
 export function clamp(x: number, min: number, max: number): number {
   return Math.max(min, Math.min(max, x))
@@ -60,4 +62,19 @@ export function distanceToSegment(
   const l2 = dx * dx + dy * dy
   const t = l2 > 0 ? saturate(((x - ax) * dx + (y - ay) * dy) / l2) : 1
   return Math.hypot(x - ax - dx * t, y - ay - dy * t)
+}
+
+/** Even-odd rule; a point on a left edge is inside, on a right edge outside. */
+export function pointInPolygon(
+  polygon: readonly (readonly [number, number])[],
+  x: number,
+  y: number,
+): boolean {
+  let inside = false
+  for (let i = 0, j = polygon.length - 1; i < polygon.length; j = i++) {
+    const [xi, yi] = polygon[i]
+    const [xj, yj] = polygon[j]
+    if (yi > y !== yj > y && x < ((xj - xi) * (y - yi)) / (yj - yi) + xi) inside = !inside
+  }
+  return inside
 }

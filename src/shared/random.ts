@@ -39,6 +39,11 @@ export function uniform(g: Generator, a: number, b: number): number {
   return a + (b - a) * g()
 }
 
+/** Unseeded: for what nobody can see twice. */
+export function between(a: number, b: number): number {
+  return uniform(Math.random, a, b)
+}
+
 /** Two draws each time. */
 export function gaussian(g: Generator, mean = 0, deviation = 1): number {
   const r = Math.sqrt(-2 * Math.log(1 - g()))
@@ -68,6 +73,17 @@ export function lcgStep(x: number): number {
 export function lcg(seed: number): Generator {
   let state = uint32(seed)
   return () => (state = lcgStep(state)) / 4294967296
+}
+
+/** The furniture's and the rooms' generator: whole multiples of 1/100000. A seed of 0 counts as 1. */
+export function xorshift(seed: number): Generator {
+  let x = uint32(seed) || 1
+  return () => {
+    x ^= x << 13
+    x ^= x >>> 17
+    x ^= x << 5
+    return (uint32(x) % 100000) / 100000
+  }
 }
 
 function uint32(x: number): number {

@@ -1,6 +1,8 @@
 // Geometry on the map's plane, in metres: polygons, rotated rectangles, buildings and the interiors drawn
 // for them, and the matrices that place models. Used by the builders, the engine and the tools.
+
 import { Euler, Matrix4, Quaternion, Vector3 } from 'three'
+import { DEGREES, distanceToSegment, pointInPolygon } from '../shared/maths'
 import { GROUND_KINDS } from './map-model'
 import type { Bounds, CatalogEntry, CatalogModel, Point2, RotatedRect } from './types'
 
@@ -19,28 +21,12 @@ export const PROP_TILT_MAX = 0.17
 
 /** Width of the strip that an interior map keeps around its building. */
 const INTERIOR_MARGIN = 2
-const DEGREES = Math.PI / 180
 
-/** Even-odd rule; a point on a left edge is inside, on a right edge outside. */
-export function pointInPolygon(polygon: readonly Point2[], x: number, y: number): boolean {
-  let inside = false
-  for (let i = 0, j = polygon.length - 1; i < polygon.length; j = i++) {
-    const [xi, yi] = polygon[i]
-    const [xj, yj] = polygon[j]
-    if (yi > y !== yj > y && x < ((xj - xi) * (y - yi)) / (yj - yi) + xi) inside = !inside
-  }
-  return inside
-}
-
+export { pointInPolygon }
 export const insidePolygon = pointInPolygon
 
 export function segmentDistance(x: number, y: number, a: Point2, b: Point2): number {
-  const dx = b[0] - a[0]
-  const dy = b[1] - a[1]
-  const squared = dx * dx + dy * dy
-  const along = squared > 0 ? ((x - a[0]) * dx + (y - a[1]) * dy) / squared : 0
-  const t = Math.min(1, Math.max(0, along))
-  return Math.hypot(x - a[0] - t * dx, y - a[1] - t * dy)
+  return distanceToSegment(x, y, a[0], a[1], b[0], b[1])
 }
 
 export function polylineDistance(polyline: readonly Point2[], x: number, y: number): number {

@@ -887,7 +887,8 @@ export interface MapWorld {
   camPos?: Vector3
   /** Ground kinds of the terrain skin's four slots. */
   terrainSlots?: string[]
-  stats?: Record<string, unknown>
+  /** Counts for inspection; the passes add theirs. */
+  stats: Record<string, unknown>
   _rims?: SoilRim[]
   _red?: (x: number, z: number) => number
   _reliefGPU?: unknown

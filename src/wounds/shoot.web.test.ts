@@ -1,6 +1,7 @@
-import { PerspectiveCamera, Scene, Vector3 } from 'three'
+import { PerspectiveCamera, Scene, Vector3, WebGLRenderer } from 'three'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Character } from '../characters/types'
+import { dropBleed } from './blood/marks'
 import { makeMannequin } from './dev/mannequin'
 import { ShootMode } from './shoot'
 import type { BodyReport } from './types'
@@ -252,4 +253,31 @@ it('drips from where the wound is now, also when no picture was drawn since the 
   const { sources } = shooter.blood!
   expect(sources.length).toBeGreaterThan(0)
   for (const source of sources) expect(source.at!()!.y).toBeLessThan(0.4)
+})
+
+it('leaves no texture behind when a limb that carried marks is cleared away', () => {
+  const renderer = new WebGLRenderer({ canvas })
+  const { scene, camera } = shooter.vp
+  scene.add(body!.root)
+  const draw = (frames: number) => {
+    step(frames)
+    renderer.render(scene, camera)
+    return renderer.info.memory.textures
+  }
+  const maim = (dropped: boolean) => {
+    draw(2)
+    const knee = body!.bones['shin.L'].getWorldPosition(new Vector3())
+    shooter.fireRay(at(knee.x, knee.y - 0.12), AHEAD)
+    draw(5)
+    shooter.severAt('leg.L', { bone: 'thigh.L', t: 0.6 }, null)
+    draw(5)
+    // Newer marks push these off the body, while the piece still shows them.
+    if (dropped) for (const bleed of shooter.bleeds.splice(0)) dropBleed(shooter.group, bleed)
+    draw(1)
+    shooter.clearMarks()
+    return draw(1)
+  }
+  const clean = maim(false)
+  expect(maim(true)).toBe(clean)
+  renderer.dispose()
 })

@@ -463,6 +463,7 @@ export interface QueuedHit {
 
 /** Lets a body stagger; the monsters bring it. */
 export interface StaggerDriver {
+  readonly busy?: boolean
   step(reactor: HitReactor, dt: number): void
   stop(): void
   take?(out: Vector3): Vector3
@@ -478,7 +479,8 @@ export interface HitReactor {
   readonly down: boolean
   readonly arms: Record<Side, boolean>
   readonly active: boolean
-  readonly busy?: boolean
+  /** Whether it is staggering. */
+  readonly busy: boolean
   readonly riseK: { x: number; w: number; u: number }
   idx: Record<string, number>
   /** Bones hidden below a cut. */
@@ -513,6 +515,8 @@ export interface HitReactor {
   fall(hit: HitRecord): void
   expire(): void
   rise(options?: { T?: number; turn?: number; shift?: Vector3 | null }): void
+  /** Who moves the character's root by this much, in its own frame, says so here: the body stays where it is. */
+  shift(dx: number, dz: number): void
   revive(): void
   setLimp(bone: string, on?: boolean): boolean
   sever(cut: CutPlane): void

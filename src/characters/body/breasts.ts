@@ -1,6 +1,8 @@
 // Breasts: two low domes laid on the dressed torso, carried partly by bones of their own so that they can move.
+
 import { Vector3 } from 'three'
 import { lerp, smoothstep } from '../../shared/maths'
+import { rayTriangle } from '../../shared/space'
 import { BONE_INDEX } from '../rig'
 import type { BodySegment, BreastParams, SkinWeights, WorkTriangle } from '../types'
 
@@ -126,29 +128,11 @@ export function breastTris(torso: BodySegment, triangles: WorkTriangle[]): WorkT
   return domes
 }
 
-const _ab = new Vector3()
-const _ac = new Vector3()
-const _h = new Vector3()
-const _s = new Vector3()
-const _q = new Vector3()
-
 /** The outermost surface of the triangles at a place on the torso. */
 function castSurface(torso: BodySegment, triangles: WorkTriangle[], t: number, theta: number): Vector3 {
   const from = torso.center(t)
   const towards = torso.dir(theta)
   let farthest = 0
-  for (const { P } of triangles) {
-    _ab.subVectors(P[1], P[0])
-    _ac.subVectors(P[2], P[0])
-    _h.crossVectors(towards, _ac)
-    const det = _ab.dot(_h)
-    if (Math.abs(det) < 1e-12) continue
-    _s.subVectors(from, P[0])
-    const u = _s.dot(_h) / det
-    _q.crossVectors(_s, _ab)
-    const v = towards.dot(_q) / det
-    if (u < -1e-6 || v < -1e-6 || u + v > 1 + 1e-6) continue
-    farthest = max(farthest, _ac.dot(_q) / det)
-  }
+  for (const { P } of triangles) farthest = max(farthest, rayTriangle(from, towards, P[0], P[1], P[2], 1e-6))
   return farthest > 0 ? from.addScaledVector(towards, farthest) : torso.point(t, theta)
 }

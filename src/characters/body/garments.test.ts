@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { mixColor, shadeColor } from '../paint/colours'
+import { mixColor, shadeColor } from '../../shared/colours'
 import { patternTile } from '../paint/patterns'
 import { normalizeSpec } from '../spec'
 import type { ChainName, OutfitSpec } from '../types'

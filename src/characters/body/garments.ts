@@ -1,5 +1,5 @@
 // The outfit of a sheet as layers of cloth along the body: what covers what, how thick, how loose.
-import { shadeColor } from '../paint/colours'
+import { shadeColor } from '../../shared/colours'
 import type {
   ChainName,
   CharacterSpec,

@@ -85,15 +85,16 @@ async function mesurerAtelier(surPage: number): Promise<Mesure[]> {
   for (const atelier of ateliers) atelier.eteindre()
   const [un, quatre] = temps.map(mediane)
   const gain = await gainDe(TEMOINS.calcul)
+  const gainMemoire = await gainDe(TEMOINS.memoire)
   return [
     { nom: 'a build in a worker', valeur: un, unite: 'ms' },
     { nom: "of that, the page's part", valeur: partPage, unite: 'ms' },
     { nom: "page's part / build on the page", valeur: partPage / surPage, max: 0.5 },
     { nom: 'four threads of arithmetic / one', valeur: gain },
-    { nom: 'four threads that fill new memory / one', valeur: await gainDe(TEMOINS.memoire) },
+    { nom: 'four threads that fill new memory / one', valeur: gainMemoire },
     { nom: 'four workers / one, their start and first crowd', valeur: froids[0] / froids[1] },
-    // On a machine that others use, nothing can be three times faster.
-    { nom: 'four workers / one', valeur: un / quatre, min: gain > 3.6 ? 3 : undefined },
+    // A build fills new memory, so workers gain no more than the machine's memory does.
+    { nom: 'four workers / one', valeur: un / quatre, min: 0.8 * gainMemoire },
   ]
 }
 

@@ -1,9 +1,10 @@
 // The risen on the looking page: ordinary people whose paint was spoiled.
+
+import { mixColor } from '../../shared/colours'
 import type { Planche } from '../../shared/planche-types'
 import { rngOf } from '../../shared/random'
 import { buildCharacter } from '../index'
 import { applyPose } from '../motion/anim'
-import { mixColor } from '../paint/colours'
 import { paintMonsterSkin } from '../paint/monster-skin'
 import { randomSpec } from '../random-spec'
 import type { Character, CharacterSpec } from '../types'

@@ -1,8 +1,9 @@
 // What ties a person to the sheet: the number on a hazmat suit, and the sheriff's star.
+
 import {
   type Bone,
   type BufferGeometry,
-  CanvasTexture,
+  type CanvasTexture,
   CircleGeometry,
   ExtrudeGeometry,
   Group,
@@ -15,7 +16,6 @@ import {
   type Skeleton,
   type SkinnedMesh,
   SphereGeometry,
-  SRGBColorSpace,
   TorusGeometry,
   Vector3,
 } from 'three'
@@ -24,6 +24,7 @@ import { canvas2d } from '../../shared/canvas'
 import { TAU } from '../../shared/maths'
 import { addPatch, type ShaderPatch } from '../../shared/patch'
 import { hashStr } from '../../shared/random'
+import { canvasTexture } from '../../shared/texture'
 import { BONE_INDEX } from '../rig'
 import type {
   BadgeTicket,
@@ -319,7 +320,5 @@ export function starDiscTexture(): CanvasTexture {
   ctx.closePath()
   ctx.fill()
 
-  const texture = new CanvasTexture(canvas)
-  texture.colorSpace = SRGBColorSpace
-  return texture
+  return canvasTexture(canvas, { filter: 'smooth' })
 }

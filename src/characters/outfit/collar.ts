@@ -1,10 +1,11 @@
 // What stands or lies around the neck: collars, and the hood on the back of a hoodie.
+
 import { Vector3 } from 'three'
 import { clamp, TAU } from '../../shared/maths'
+import { rayTriangle } from '../../shared/space'
 import { emitGrid, emitStrip, emitTube } from '../body/mesh-builder'
 import { BONE_INDEX } from '../rig'
 import type { BodySegment, BuildContext, CollarExtra, MeshBuilder, PaintJob, SkinWeights } from '../types'
-import { rayTriangle } from './hat-kit'
 import { backness } from './hat-line'
 
 interface CollarStyle {

@@ -1,7 +1,9 @@
 // What hats and helmets are made of: a shell lifted off the head and blown up over whatever pokes through,
 // brims that tilt until they clear the hair, flat facets, small trims.
+
 import { Vector3 } from 'three'
 import { mod, TAU } from '../../shared/maths'
+import { rayTriangle } from '../../shared/space'
 import { PART_COLORS } from '../atlas'
 import { BONE_INDEX } from '../rig'
 import type { BodySegment, BuildContext, HatType, MeshBuilder, Rect, SkinWeights } from '../types'
@@ -203,28 +205,6 @@ export function inwardOf(centre: Vector3, a: Vector3[], b: Vector3[]): (i: numbe
 export interface Obstacle {
   point: Vector3
   margin: number
-}
-
-const _e1 = new Vector3()
-const _e2 = new Vector3()
-const _p = new Vector3()
-const _q = new Vector3()
-const _t = new Vector3()
-
-/** How far along a ray (unit direction) it meets a triangle, seen from either side; 0 for not at all. */
-export function rayTriangle(origin: Vector3, dir: Vector3, a: Vector3, b: Vector3, c: Vector3): number {
-  _e1.subVectors(b, a)
-  _e2.subVectors(c, a)
-  _p.crossVectors(dir, _e2)
-  const det = _e1.dot(_p)
-  if (abs(det) < 1e-12) return 0
-  _t.subVectors(origin, a)
-  const u = _t.dot(_p) / det
-  if (u < 0 || u > 1) return 0
-  _q.crossVectors(_t, _e1)
-  const v = dir.dot(_q) / det
-  if (v < 0 || u + v > 1) return 0
-  return max(0, _e2.dot(_q) / det)
 }
 
 /** Points all over a triangle, about `spacing` apart. */

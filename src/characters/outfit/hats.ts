@@ -1,6 +1,6 @@
 // The cap, the tuque, the beret and the felt hat, each fitted over the head and the hair that are there.
 import { Vector3 } from 'three'
-import { angleDelta, smoothstep, TAU } from '../../shared/maths'
+import { angleDelta, DEGREES, smoothstep, TAU } from '../../shared/maths'
 import type { BuildContext, BuildStep, HatPart, HatType, Rect } from '../types'
 import {
   brimClears,
@@ -28,7 +28,6 @@ import {
 } from './hat-kit'
 
 const { PI, abs, cos, exp, hypot, max, min, sin, tan } = Math
-const RAD = PI / 180
 
 /** Puts on the hat that the sheet names; the helmet of a hazmat suit is no hat. */
 export const buildHat: BuildStep = (builder, context, extras) => {
@@ -102,7 +101,7 @@ const around =
 
 // --------------------------------------------------------------------------------------------------- cap
 
-const CAP_COLUMNS = [0, 30, 60, 90, 120, 160, 180, 200, 240, 270, 300, 330].map(a => a * RAD)
+const CAP_COLUMNS = [0, 30, 60, 90, 120, 160, 180, 200, 240, 270, 300, 330].map(a => a * DEGREES)
 const BACK = 6
 /** Share of the way down to the hat line, lift, and more lift over the forehead, in metres. */
 const CAP_RINGS = [
@@ -116,7 +115,7 @@ const GAP_SHARE = 0.58
 /** From these columns to the next the cap is open behind, below ring 1. */
 const CAP_OPENING = new Set([5, 6])
 const STRAP = 0.012
-const VISOR_COLUMNS = [-75, -60, -30, 0, 30, 60, 75].map(a => a * RAD)
+const VISOR_COLUMNS = [-75, -60, -30, 0, 30, 60, 75].map(a => a * DEGREES)
 
 export const buildCap: BuildStep = (builder, context, extras) => {
   const { hat } = context.spec.outfit
@@ -180,7 +179,7 @@ export const buildCap: BuildStep = (builder, context, extras) => {
   const reach = middle.z - z0 + 0.32 * length
   const edgeAt = (tilt: number) =>
     base.map((b, i) => {
-      const turn = ((VISOR_COLUMNS[i] / (75 * RAD)) * PI) / 2
+      const turn = ((VISOR_COLUMNS[i] / (75 * DEGREES)) * PI) / 2
       const x = x0 + halfWidth * sin(turn)
       const z = z0 + reach * cos(turn)
       return frame.glob(x, b.y - hypot(x - b.x, z - b.z) * tan(tilt) - 0.012 * sin(turn) ** 2, z)
@@ -366,7 +365,7 @@ export const buildFedora: BuildStep = (builder, context, extras) => {
   // Two fingers and a thumb have lifted it by the crown for years: dents in front, a crease along the top.
   const edge = band.map((p, j) => {
     const toFront = cos(offsets[j])
-    const dent = exp(-(((abs(wrapped[j]) - 38 * RAD) / (16 * RAD)) ** 2))
+    const dent = exp(-(((abs(wrapped[j]) - 38 * DEGREES) / (16 * DEGREES)) ** 2))
     const height = top + 0.003 * (1 - toFront) - 0.01 * max(0, toFront) ** 2 - 0.004 * max(0, -toFront) ** 2
     return reshape(frame, p, 0.8 * (1 - 0.22 * dent), () => height)
   })

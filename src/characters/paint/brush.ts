@@ -1,7 +1,9 @@
 // What all painters of a character's texture share: crisp fills, seams that wrap, the finished texture.
-import { CanvasTexture, NearestFilter, NoColorSpace, SRGBColorSpace } from 'three'
+
+import type { CanvasTexture } from 'three'
 import { type Context2D, writePixels } from '../../shared/canvas'
 import { lerp } from '../../shared/maths'
+import { canvasTexture } from '../../shared/texture'
 import type { Atlas, AtlasRegion, Colour, PaintBand, Rect, SegmentPaintInfo } from '../types'
 
 /** The canvas of an atlas. */
@@ -56,14 +58,7 @@ export function padSeams(ctx: Context2D, atlas: Atlas): void {
 
 /** Addressed in pixels from the top, never smoothed. `data` is for values that aren't colours. */
 export function atlasTexture(canvas: HTMLCanvasElement, name: string, data = false): CanvasTexture {
-  const texture = new CanvasTexture(canvas)
-  texture.name = name
-  texture.flipY = false
-  texture.magFilter = NearestFilter
-  texture.minFilter = NearestFilter
-  texture.generateMipmaps = false
-  texture.colorSpace = data ? NoColorSpace : SRGBColorSpace
-  return texture
+  return canvasTexture(canvas, { filter: 'pixels', flipY: false, name, data })
 }
 
 /** The axis position of a row of the part's region. */

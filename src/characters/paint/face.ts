@@ -1,12 +1,12 @@
 // Paints a face on the head: features where the landmarks lie, age, make-up, and the hair that grows too short
 // to be modelled.
 import { type Context2D, canvas2d } from '../../shared/canvas'
+import { hexToRgb, mixColor, shadeColor } from '../../shared/colours'
 import { lerp, mod, ramp, TAU } from '../../shared/maths'
 import type { Generator } from '../../shared/random'
 import { FACE_LANDMARKS } from '../body/template'
 import type { BodySegment, CharacterSpec, Colour, FaceReference, PaintBand } from '../types'
 import { fill, repaint, rowToT } from './brush'
-import { hexToRgb, mixColor, shadeColor } from './colours'
 
 const { chinT, mouthT, noseT, eyeT, browT, eyeTheta, earTheta, earT } = FACE_LANDMARKS
 const { abs, max, min, round } = Math

@@ -1,9 +1,9 @@
 // Felt, wool, cloth and rubber of what people wear on their heads, painted piece by piece.
 import { type Context2D, writePixels } from '../../shared/canvas'
+import { hexToRgb, shadeColor } from '../../shared/colours'
 import { fract, lerp, mod, smoothstep } from '../../shared/maths'
 import { rngOf } from '../../shared/random'
 import type { HatPart } from '../types'
-import { hexToRgb, shadeColor } from './colours'
 
 const { abs, floor, max, round } = Math
 

@@ -1,10 +1,10 @@
 // Paints a bark mask onto the atlas: the carved shell in the sheet's colours, its strap, its antlers.
 import { type Context2D, canvas2d, writePixels } from '../../shared/canvas'
+import { hexToRgb } from '../../shared/colours'
 import { fract, saturate } from '../../shared/maths'
 import { MASK_SCULPTS } from '../data/mask-sculpts'
 import type { MaskJob, Rect } from '../types'
 import { fill, repaint } from './brush'
-import { hexToRgb } from './colours'
 
 const { abs, floor, max, round, sin } = Math
 

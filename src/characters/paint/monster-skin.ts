@@ -1,6 +1,7 @@
 // Spoils the painted skin and clothes of somebody who has risen: veins, sunken and clouded eyes, dirt, old blood.
 import type { Texture } from 'three'
 import { type Context2D, writePixels } from '../../shared/canvas'
+import { hexToRgb } from '../../shared/colours'
 import { TAU } from '../../shared/maths'
 import type { Generator } from '../../shared/random'
 import { garmentLayers } from '../body/garments'
@@ -16,7 +17,6 @@ import type {
   SegmentPaintInfo,
 } from '../types'
 import { bandRect } from './brush'
-import { hexToRgb } from './colours'
 import { EYE, faceGrid } from './face'
 import { openingWedge, wedgeSpan } from './paint'
 

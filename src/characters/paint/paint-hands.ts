@@ -1,11 +1,11 @@
 // Hands and soles lie on the atlas in pieces, not unrolled: they are painted triangle by triangle.
 import type { Context2D } from '../../shared/canvas'
+import { hexToRgb, mixColor } from '../../shared/colours'
 import { clamp, smoothstep } from '../../shared/maths'
 import { SHOE_TYPES } from '../body/garments'
 import { HAND_IMAGE } from '../data'
 import type { BodySegment, GarmentMaterial, GarmentMaterials, HandTri } from '../types'
 import { repaint } from './brush'
-import { hexToRgb, mixColor } from './colours'
 
 const { abs, ceil, floor, max, min, round } = Math
 

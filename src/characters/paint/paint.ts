@@ -2,6 +2,7 @@
 // hair and hats, and the face on top.
 import type { BufferGeometry, CanvasTexture } from 'three'
 import { type Context2D, canvas2d, context2d, writePixels } from '../../shared/canvas'
+import { hexToRgb, mixColor, shadeColor } from '../../shared/colours'
 import { lerp, smoothstep } from '../../shared/maths'
 import { hashStr, rng, rngOf } from '../../shared/random'
 import { SLEEVE_ENDS } from '../body/garments'
@@ -28,7 +29,6 @@ import {
   padSeam,
   padSeams,
 } from './brush'
-import { hexToRgb, mixColor, shadeColor } from './colours'
 import { mixFaceReference, paintFace } from './face'
 import { paintHatPart } from './hat-paint'
 import { paintHazmatMarking } from './hazmat-mark'

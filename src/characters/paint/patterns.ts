@@ -1,10 +1,10 @@
 // Small tiles of cloth that repeat over a garment at their size in life.
 import { type Context2D, canvas2d } from '../../shared/canvas'
+import { mixColor, shadeColor } from '../../shared/colours'
 import { clamp } from '../../shared/maths'
 import { type Generator, rngOf } from '../../shared/random'
 import type { Colour, PatternTile } from '../types'
 import { fill } from './brush'
-import { mixColor, shadeColor } from './colours'
 
 interface Weave {
   w: number

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { readPixels } from '../../shared/canvas'
+import { mixColor, rgbToHex, shadeColor } from '../../shared/colours'
 import { rng } from '../../shared/random'
-import { mixColor, rgbToHex, shadeColor } from './colours'
 import { noiseCanvas, patternTile } from './patterns'
 
 const A = '#804020'

@@ -101,6 +101,7 @@ export function assembleCharacter(
     interieur: build.interieur ?? null,
     dispose() {
       geometry.dispose()
+      skeleton.dispose()
       map.dispose()
       finishMap?.dispose()
       material.dispose()

@@ -7,7 +7,7 @@ import { insidePolygon, polygonEdgeDistance } from '../../world/geo'
 import { retroSnapUniform } from '../../world/render/snap'
 import { Viewport } from '../../world/render/viewport'
 import type { MapDocument } from '../../world/types'
-import { enterWorld } from '../level/world'
+import { enterWorld } from '../level/load-map'
 import type { WorldRuntime } from '../types'
 
 const SIZE = [320, 180] as const

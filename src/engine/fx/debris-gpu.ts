@@ -12,7 +12,7 @@ import {
   runPasses,
   writeBuffer,
 } from '../../world/render/gpu'
-import type { Chunk, Spark } from './debris'
+import type { Chunk, Spark } from './debris-types'
 
 export const EMBER = new Color('#ff7a26')
 /** Time for the passes that write the last, empty state. */

@@ -1,5 +1,6 @@
 // What a bullet throws up where it hits the world: earth, splinters, chips, leaves, embers, sparks and dust. The hit
 // resolution asks for each burst; the flight runs on the graphics card when it can, else here.
+
 import {
   BoxGeometry,
   BufferAttribute,
@@ -20,10 +21,12 @@ import {
   Vector3,
 } from 'three'
 import { clamp, saturate } from '../../shared/maths'
+import { between } from '../../shared/random'
 import { chooseMode, type GpuSimulation, hookRenderer } from '../../world/render/gpu'
 import { haloTex, smokeTex } from '../../world/textures/textures'
 import type * as T from '../types'
 import { DebrisGpu, EMBER, type GroundPlane, registerDebrisPrograms } from './debris-gpu'
+import type { Chunk, DebrisSurface, Range, Spark } from './debris-types'
 import { GLOWING } from './effect-material'
 
 const MAXC = 500
@@ -40,27 +43,6 @@ const BOUNCE = -1.2
 const PLANE = 0.6
 /** A share of the meteorite's chips still glows. */
 const EMBERS = 0.35
-
-type Range = readonly [number, number]
-
-export interface DebrisSurface {
-  /** Chunks of a full bullet. */
-  n: number
-  colors: readonly Color[]
-  size: Range
-  speed: Range
-  /** How much of the throw goes upwards. */
-  up: number
-  g: number
-  drag: number
-  /** Thin. */
-  flat?: boolean
-  /** Sails down sideways. */
-  flutter?: boolean
-  embers?: boolean
-  sparks?: number
-  dust?: { n: number; colour: Color; size: number; life: number }
-}
 
 const colours = (...hex: string[]) => hex.map(h => new Color(h))
 const dust = (n: number, colour: string, size: number, life: number) => ({
@@ -157,29 +139,6 @@ export const DEBRIS_SURFACES: ReadonlyMap<string, DebrisSurface> = new Map<strin
   ],
 ])
 
-export interface Chunk {
-  /** Seconds left; 0 when free. */
-  life: number
-  p: Vector3
-  v: Vector3
-  /** Size along each axis. */
-  s: Vector3
-  axis: Vector3
-  ang: number
-  spin: number
-  rest: boolean
-  ember: boolean
-  K: DebrisSurface
-  /** Still in the picture of the processor. */
-  shown: boolean
-}
-export interface Spark {
-  life: number
-  max: number
-  p: Vector3
-  v: Vector3
-  shown: boolean
-}
 interface Puff {
   sprite: Sprite
   life: number
@@ -188,7 +147,6 @@ interface Puff {
   v: Vector3
 }
 
-const between = (a: number, b: number) => a + (b - a) * Math.random()
 const within = ([a, b]: Range) => between(a, b)
 
 const _normal = new Vector3()

@@ -1,6 +1,8 @@
 // What flashes, beams and dots of light are made of: small painted textures, added onto the picture.
-import { AdditiveBlending, CanvasTexture, Color, NearestFilter, SRGBColorSpace, type Texture } from 'three'
+
+import { AdditiveBlending, Color, NearestFilter, type Texture } from 'three'
 import { canvas2d } from '../../shared/canvas'
+import { canvasTexture } from '../../shared/texture'
 
 /** Light that adds itself to what lies behind it, whatever the air between is like. */
 export const GLOWING = {
@@ -49,7 +51,5 @@ export function pixelTexture(
 }
 
 function srgb(canvas: HTMLCanvasElement): Texture {
-  const texture = new CanvasTexture(canvas)
-  texture.colorSpace = SRGBColorSpace
-  return texture
+  return canvasTexture(canvas, { filter: 'smooth' })
 }

@@ -44,4 +44,3 @@ export function land({ position }: Object3D, fall: Fall, under: number, bounce: 
 
 /** Evenly between −`x` and `x`. */
 export const either = (x: number) => (2 * Math.random() - 1) * x
-export const between = (a: number, b: number) => a + (b - a) * Math.random()

@@ -1,4 +1,5 @@
 // Spent shells: they fly out of a gun, clink on the ground and stay lying there.
+
 import {
   type BufferGeometry,
   CylinderGeometry,
@@ -9,8 +10,9 @@ import {
   Quaternion,
   type Scene,
   Vector2,
-  Vector3,
+  type Vector3,
 } from 'three'
+import { UP } from '../../shared/space'
 import type * as T from '../types'
 
 const GRAVITY = 9.81
@@ -58,7 +60,6 @@ function buildKinds(): Map<string, Kind> {
 
 type Shell = T.ShellCasings['list'][number]
 
-const UP = new Vector3(0, 1, 0)
 const _tilt = new Quaternion()
 
 export class ShellCasings implements T.ShellCasings {

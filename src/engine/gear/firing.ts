@@ -1,5 +1,7 @@
 // Pulling the trigger: whether the gun fires, where its bullets go, and who hears it.
+
 import { Vector3 } from 'three'
+import { UP } from '../../shared/space'
 import { MONSTER_SENSES } from '../neant'
 import type { CastHit, DotReport, Engine, Shootable, ShotResult, VolleyResult } from '../types'
 import { throwShell } from './cycles'
@@ -11,7 +13,6 @@ export const ONE_HAND = { gap: 0.42, recoilT: 0.26, kick: 1.7, spread: 0.022 }
 export const BUCKSHOT = { pellets: 7, spread: 0.044, strength: 0.45, size: 2 } as const
 const RIFLE_STRENGTH = 1.4
 
-const UP = new Vector3(0, 1, 0)
 const _u = new Vector3()
 const _v = new Vector3()
 const _direction = new Vector3()

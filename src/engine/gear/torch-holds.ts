@@ -3,8 +3,8 @@ import { Box3, Group, Matrix4, type Mesh, type Object3D, Quaternion, Vector3 } f
 import { invert } from '../../armes/aim'
 import type { Character } from '../../characters/types'
 import type { HandFrame, LongGun, Triple, WeaponRow } from '../types'
-import { compose, look, newFrame } from './frames'
 import { TORCH_SIZE } from './torch-model'
+import { compose, look, newFrame } from './transforms'
 
 /** On every body the same: left of the breastbone, pointing down and a little ahead. */
 export const TORCH_CLIP = { x: 0.128, y: 1.515, axis: [0.1, -1, 0.42] as Triple, gap: 0.005 }

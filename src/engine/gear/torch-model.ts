@@ -1,8 +1,9 @@
 // The flashlight itself: a turned aluminium body with a pocket clip, and the light that it throws.
+
 import {
   AdditiveBlending,
   BoxGeometry,
-  CanvasTexture,
+  type CanvasTexture,
   CircleGeometry,
   Color,
   CylinderGeometry,
@@ -18,10 +19,10 @@ import {
   SpotLight,
   Sprite,
   SpriteMaterial,
-  SRGBColorSpace,
   Vector2,
 } from 'three'
 import { canvas2d } from '../../shared/canvas'
+import { canvasTexture } from '../../shared/texture'
 import { GLOWING } from '../fx/effect-material'
 
 /** Radius and height, from the tail to the lens. The beam leaves along the height. */
@@ -145,9 +146,7 @@ function glowTexture(size = 64): CanvasTexture {
 }
 
 function srgb(canvas: HTMLCanvasElement): CanvasTexture {
-  const texture = new CanvasTexture(canvas)
-  texture.colorSpace = SRGBColorSpace
-  return texture
+  return canvasTexture(canvas, { filter: 'smooth' })
 }
 
 /** +z is where it shines, the clip lies on +y. */

@@ -13,9 +13,9 @@ import { invert } from '../../armes/aim'
 import { ramp as ease, lerp, saturate } from '../../shared/maths'
 import { type Bounce, either, type Fall, fly, land } from '../fx/falling'
 import type * as T from '../types'
-import { type ArmFrame, approach, compose, look, newArmFrame, newFrame, worldFrame } from './frames'
 import { buildMount, type ForeHold, foreHold, pickHold } from './torch-holds'
 import { type Beam, buildBeam, buildTorch, LENS, TORCH_LIGHT, TORCH_SIZE } from './torch-model'
+import { type ArmFrame, approach, compose, look, newArmFrame, newFrame, worldFrame } from './transforms'
 
 /**
  * From the left shoulder: towards the right, down, and ahead. Under both hands: from the right hand, in the

@@ -1,18 +1,18 @@
 // The target range, which the engine runs without a map: somebody to shoot at a chosen distance, a wall behind,
 // monsters and people by button, and the panels that list them. Its lights also follow Dada on maps.
+
 import type { Object3D, Vector3 } from 'three'
 import { buildCharacter } from '../../characters'
 import { randomSpec } from '../../characters/random-spec'
 import type { Character } from '../../characters/types'
 import { clamp } from '../../shared/maths'
 import { byId, onClick, ouiNon, setText } from '../hud/panels'
+import { DADA_BUILD } from '../state'
 import type { TargetRange as Api, Engine, HumanRecord, ListLine, MonsterRecord } from '../types'
 
 export const TARGET_DISTANCE = { min: 3, max: 15, step: 0.5 }
 /** Radius of the floor disc. */
 export const FLOOR_RADIUS = 30
-/** How Dada, targets and civilians are built. */
-export const DADA_BUILD = { detail: 'normal', textureSize: 512 } as const
 
 /** Who stands farther than this from the lit spot goes without a shadow. */
 const LIGHT_REACH = 13

@@ -1,7 +1,7 @@
 // Where one stands on a built map: heights, floors, and what one bumps into. In a house with several floors the height
 // of who asks decides on which of them he is.
 import type { Vector3 } from 'three'
-import { clamp } from '../../shared/maths'
+import { clamp, DEGREES } from '../../shared/maths'
 import { inBounds, pointInPolygon } from '../../world/geo'
 import type { InteriorFloor, MapWorld, StairsRecord } from '../../world/types'
 
@@ -10,7 +10,6 @@ const STEP_UP = 0.45
 /** Metres that nobody may come closer to the map's edge. */
 const EDGE = 0.5
 const BODY_RADIUS = 0.35
-const DEGREES = Math.PI / 180
 
 const SOILS: ReadonlyMap<string, 'gazon' | 'pierre'> = new Map([
   ['herbe', 'gazon'],

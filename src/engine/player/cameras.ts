@@ -1,7 +1,9 @@
 // The eye that follows Dada: behind him, in his own eyes, over a shoulder, or round him while his gun is stowed.
 // Offsets stand in the frame of the camera's yaw at his feet: x to his left, y up, z ahead.
+
 import { type PerspectiveCamera, Quaternion, Vector3 } from 'three'
 import { angleDelta, clamp, damp, ramp as ease, lerp, saturate, TAU } from '../../shared/maths'
+import { UP } from '../../shared/space'
 import type { Cameras as Api, Engine, ShoulderCamera, Sprung } from '../types'
 import { JUMP } from './moves'
 import { hold, pull } from './spring'
@@ -59,7 +61,6 @@ const CRAMPED = { room: 0.55, aside: 0.34, up: 0.08, gap: 0.2, rate: 6 }
  */
 const TRAIL = { stiffness: 14, most: 1.2, slope: 1.2, jump: 1.6 }
 
-const UP = new Vector3(0, 1, 0)
 const turned = (v: Vector3, yaw: number) => v.applyAxisAngle(UP, yaw)
 
 export class Cameras implements Api {

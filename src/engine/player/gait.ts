@@ -1,8 +1,10 @@
 // Legs that go where Dada goes while his chest faces his aim: for walking, running, sneaking and running jumps.
+
 import { type Bone, Quaternion, Vector3 } from 'three'
 import { solveLeg } from '../../characters/motion/leg-solver'
 import type { Side } from '../../characters/types'
 import { angleDelta, clamp } from '../../shared/maths'
+import { UP } from '../../shared/space'
 import type { EngineState, Heading } from '../types'
 import { hold, pull } from './spring'
 
@@ -20,7 +22,6 @@ const HIP_TURN = 1
 const FOLLOW = 14
 
 const SIDES: readonly Side[] = ['L', 'R']
-const UP = new Vector3(0, 1, 0)
 const AHEAD = new Vector3(0, 0, 1)
 const REST = new Quaternion()
 

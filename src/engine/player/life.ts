@@ -1,9 +1,11 @@
 // Dada's life: what monsters take of it, how he tears himself free, how he dies, and how he stands up again.
+
 import { type Bone, type Material, type Mesh, type Object3D, Quaternion, Vector3 } from 'three'
 import type { Character } from '../../characters/types'
 import { clamp, damp, lerp } from '../../shared/maths'
+import { between } from '../../shared/random'
 import { HitReactor } from '../../wounds/reactions/reactor'
-import { type Bounce, between, either, type Fall, fly, land } from '../fx/falling'
+import { type Bounce, either, type Fall, fly, land } from '../fx/falling'
 import { CONDITION_LEVELS, ConditionPanel, DEAD_LEVEL } from '../hud/condition'
 import { Infestation } from '../neant'
 import type * as T from '../types'

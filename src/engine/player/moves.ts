@@ -1,5 +1,6 @@
 // Dada's body at work: he crouches, jumps, vaults, rolls and dodges, and makes the gestures that others ask of him.
 // A move may take his velocity, his height, his pose, and his arms off the gun.
+
 import { type PerspectiveCamera, Vector3 } from 'three'
 import { applyPose } from '../../characters/motion/anim'
 import {
@@ -14,6 +15,7 @@ import {
   mixamoRoot,
 } from '../../characters/motion/mixamo'
 import { angleDelta, clamp, damp, ramp as ease, lerp, saturate } from '../../shared/maths'
+import { UP } from '../../shared/space'
 import type { Moves as Api, EngineState, Gait, GestureOptions, MoveAct, MoveLife, Side } from '../types'
 import { BACKWARD, bearing, followMotion, speedOf, squat, steerFeet, straighten, turnHips } from './gait'
 import { PoseBlend } from './pose-blend'
@@ -558,7 +560,6 @@ export class Moves implements Api {
   }
 }
 
-const UP = new Vector3(0, 1, 0)
 const _v = new Vector3()
 const _from = { x: 0, z: 0 }
 const _to = { x: 0, z: 0 }

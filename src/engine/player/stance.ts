@@ -1,8 +1,10 @@
 // Turning on the spot: the feet stay where they stand while the body turns over them, and step after it in turn.
+
 import { type Bone, Quaternion, Vector3 } from 'three'
 import { solveLeg } from '../../characters/motion/leg-solver'
 import type { Side } from '../../characters/types'
 import { angleDelta, clamp, ramp as ease } from '../../shared/maths'
+import { UP } from '../../shared/space'
 import { ankle, turnHips } from './gait'
 
 /** Turn of the body that a foot bears before it steps, and at most. */
@@ -15,7 +17,6 @@ const STEP = { time: 0.2, high: 0.05, ahead: 0.16 }
 /** The hips' share of the way between feet and chest. */
 const HIPS = 0.5
 
-const UP = new Vector3(0, 1, 0)
 const SIDES: readonly Side[] = ['L', 'R']
 
 interface Foot {

@@ -17,7 +17,7 @@ import {
   type WebGLRenderer,
 } from 'three'
 import { applyRetroSnapShared, isOnlySnapped } from '../../world/render/snap'
-import { isOpaque, occlusionUniforms, patchOcclusion } from './occlusion'
+import { isOpaque, occlusionUniforms, patchOcclusion } from './see-through'
 import { assignShadowDepthMaterials } from './shadow-materials'
 
 export type Program = WebGLProgram & { isReady(): boolean }

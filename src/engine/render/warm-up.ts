@@ -1,9 +1,10 @@
 // Shows the renderer everything that a first shot brings: wounds, blur, spent shells, the muzzle flash. Without
 // this, the game would halt at that shot while the graphics card learns how to draw it.
+
 import { Vector3 } from 'three'
 import { randomSpec } from '../../characters/random-spec'
 import { preparer } from '../../characters/workshop/atelier'
-import { DADA_BUILD } from '../level/range'
+import { DADA_BUILD } from '../state'
 import type { Engine } from '../types'
 
 const STEP = 1 / 30

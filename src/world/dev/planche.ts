@@ -1,5 +1,6 @@
 // Built maps and textures on the looking page: a map from a walker's eye or from above, all its lights side by
 // side, or its things one by one.
+
 import {
   Color,
   DirectionalLight,
@@ -12,6 +13,7 @@ import {
   type WebGLRenderer,
 } from 'three'
 import { canvas2d } from '../../shared/canvas'
+import { DEGREES } from '../../shared/maths'
 import type { Planche, Sujet } from '../../shared/planche-types'
 import { buildExterior } from '../build'
 import { centroid } from '../geo'
@@ -29,7 +31,6 @@ import textures from './planche-textures'
 
 const LUMIERES = ['jour', 'matin', 'aube', 'nuit', 'nuit très noire', 'nuit très très noire']
 const OEIL = 1.65
-const DEGRES = Math.PI / 180
 const IMAGE = { largeur: 480, hauteur: 270 }
 
 async function lireCarte(question: URLSearchParams): Promise<MapDocument> {
@@ -98,7 +99,7 @@ class Visite {
   /** Degrees: 0 looks north, 90 east. */
   marcher(x: number, z: number, degres: number, etage?: string | null): void {
     const y = this.sol(x, z, etage) + OEIL
-    const vers = degres * DEGRES
+    const vers = degres * DEGREES
     this.viser([x, y, z], [x + Math.sin(vers), y - 0.08, z - Math.cos(vers)])
   }
 

@@ -1,5 +1,6 @@
 // The rooms of a house with their floors and ceiling lights, its furniture, and the zones marked on its floors.
 
+import { DEGREES } from '../../shared/maths'
 import { catalogPlacement, centroid, placementMatrix, pointInPolygon } from '../geo'
 import { catalogModel, renderMode } from '../models/catalog'
 import { addFurniture } from '../models/figures-props'
@@ -36,7 +37,6 @@ const DIM = 0.6
 const BOILER_ROOM = /boiler|chaufferie/i
 /** Rooms lower than this get the bookcases and the fireplace made for them. */
 const LOW_ROOM = 4.2
-const DEGREES = Math.PI / 180
 
 export function addRoom(world: MapWorld, item: MapItem): void {
   const floor = world.floorOf(item)
@@ -130,7 +130,7 @@ function forLowRooms(item: MapItem, { height }: InteriorFloor): MapItem {
   if (renderMode() !== 'final' || height >= LOW_ROOM) return item
   const { kind, variant } = item
   if (kind === 'bibliothèque' && (variant ?? 0) < 2) return { ...item, variant: (variant ?? 0) + 2 }
-  if (kind === 'cheminée' && variant === undefined) return { ...item, variant: 1 }
+  if (kind === 'cheminée' && !variant) return { ...item, variant: 1 }
   return item
 }
 

@@ -1,5 +1,7 @@
 // Stairs, ladders and ramps of a house: where they lead, how one walks on them, and their blockout.
+
 import { BoxGeometry, Vector3 } from 'three'
+import { DEGREES } from '../../shared/maths'
 import { fitModelToBox, rectCorners, toBuildingLocal } from '../geo'
 import { catalogModel, renderMode } from '../models/catalog'
 import { FINAL_HOOKS } from '../registre'
@@ -8,7 +10,6 @@ import type { BatchBuilder, MapItem, MapWorld, StairsRecord, WalkerState } from 
 /** Height of a step, and the floor between two storeys. */
 const STEP = 0.19
 const BETWEEN_FLOORS = 0.2
-const DEGREES = Math.PI / 180
 
 const BOX = new BoxGeometry(1, 1, 1)
 

@@ -1,6 +1,8 @@
 // Buildings of an exterior map: a model, the finished house of a family, or the blockout drawn here. Whatever the
 // look, a building takes the doors that stand on its walls, stops who walks into it, and can be entered.
+
 import { Color, type ColorRepresentation } from 'three'
+import { DEGREES } from '../../shared/maths'
 import { hashStr, rng } from '../../shared/random'
 import { fitModelToBox, fromBuildingLocal, rectCorners, toBuildingLocal } from '../geo'
 import { catalogModel, renderMode } from '../models/catalog'
@@ -58,7 +60,6 @@ const STOREY = 3
 const DOOR_REACH = 1.2
 /** What lies at least between a door's middle and the corner. */
 const CORNER = 0.7
-const DEGREES = Math.PI / 180
 
 /** What the blockout is drawn from; lengths in the building's frame, heights above its floor. */
 interface Site {

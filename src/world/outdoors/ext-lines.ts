@@ -1,5 +1,7 @@
 // The lines of an exterior: roads, streams and railways, cables, and fences. Handlers of the exterior table.
+
 import { type BufferAttribute, Mesh, Vector3 } from 'three'
+import { DEGREES } from '../../shared/maths'
 import { hashStr, rng } from '../../shared/random'
 import { CAMERA_BLOCKING_FENCES, FENCE_JUMP_MAX, placementMatrix } from '../geo'
 import { materialForKind } from '../models/batch'
@@ -8,8 +10,6 @@ import { FINAL_HOOKS } from '../registre'
 import type { BatchBuilder, CatalogModel, MapItem, MapWorld, Point2 } from '../types'
 import { Roads } from './roads'
 import { groundRibbon, outlineLine } from './terrain'
-
-const DEGREES = Math.PI / 180
 
 // ------------------------------------------------------------------------------------------------- paths
 

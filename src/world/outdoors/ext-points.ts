@@ -1,7 +1,7 @@
 // What stands on the ground of an exterior, besides trees: bushes, rocks, and props with their lamps, fires and
 // wheels. Handlers of the exterior table.
 import type { Matrix4 } from 'three'
-import { TAU } from '../../shared/maths'
+import { DEGREES, TAU } from '../../shared/maths'
 import { hashStr, rng, rngOf } from '../../shared/random'
 import { catalogPlacement, placementMatrix } from '../geo'
 import { cachedBuild, catalogModel, renderMode } from '../models/catalog'
@@ -13,8 +13,6 @@ import type { CatalogModel, MapItem, MapWorld, ModelInfo, ScatterSpec } from '..
 import { boxPlacement, radialProfile, wheeledPlacement } from './placement'
 import { surfaceAt } from './roads'
 import { redTint } from './trees'
-
-const DEGREES = Math.PI / 180
 
 export function bushHandler(world: MapWorld, item: MapItem): void {
   const { id, x, y: z, kind = '' } = item

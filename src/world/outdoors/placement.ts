@@ -1,12 +1,10 @@
 // How props stand on uneven ground: vehicles on their four wheels, crates on their lowest corner; and the outline
 // of a model where it meets the ground.
 import { type Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
-import { clamp, mod, TAU } from '../../shared/maths'
+import { clamp, DEGREES, mod, TAU } from '../../shared/maths'
 import { PROP_TILT_MAX, placementMatrix } from '../geo'
 import type { CatalogEntry, MapWorld, ModelInfo } from '../types'
 import { surfaceAt } from './roads'
-
-const DEGREES = Math.PI / 180
 
 /** A point of a frame turned by `yaw`, as an offset on the map. */
 function turned(yaw: number, across: number, along: number): [number, number] {

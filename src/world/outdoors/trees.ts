@@ -1,7 +1,9 @@
 // Trees: those of the forests, and those that stand alone, lean, lie across the road or are in splinters.
+
 import { type Matrix4, Quaternion, Vector3 } from 'three'
-import { clamp, TAU } from '../../shared/maths'
+import { clamp, DEGREES, TAU } from '../../shared/maths'
 import { hashStr, rng } from '../../shared/random'
+import { UP } from '../../shared/space'
 import { catalogPlacement, FENCE_JUMP_MAX, placementMatrix } from '../geo'
 import { SKETCHED_WOOD } from '../models/batch'
 import { cachedBuild, catalogKeys, catalogModel, renderMode } from '../models/catalog'
@@ -9,8 +11,6 @@ import { TREE_SPECIES, treeGeometry } from '../models/figures'
 import { sketchMesh } from '../models/sketch'
 import { FINAL_HOOKS } from '../registre'
 import type { CatalogModel, ColliderSegment, MapItem, MapWorld, ModelInfo, Tint } from '../types'
-
-const DEGREES = Math.PI / 180
 
 export interface PlacedTree {
   model: CatalogModel
@@ -108,7 +108,6 @@ export function fallenColliders(world: MapWorld, item: MapItem, placed: PlacedTr
 }
 
 const SPLINTERS = ['copeau', 'copeau', 'copeau', 'écorce', 'écorce', 'brindille', 'rameau']
-const UP = new Vector3(0, 1, 0)
 
 /** A tree blown to pieces: its crown lies on the next kind of ground, splinters where it stood. */
 export function shatteredTree(

@@ -1,7 +1,8 @@
 // The 3D stage that the player engine, the character editor and the previews stand on: renderer, camera,
 // light rig, floor, and the loop that calls `frame` on every display frame.
+
 import {
-  CanvasTexture,
+  type CanvasTexture,
   CircleGeometry,
   Color,
   DirectionalLight,
@@ -16,7 +17,6 @@ import {
   type Object3D,
   PCFShadowMap,
   PerspectiveCamera,
-  RepeatWrapping,
   Scene,
   ShaderChunk,
   SphereGeometry,
@@ -28,6 +28,7 @@ import {
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
 import { canvas2d } from '../../shared/canvas'
+import { canvasTexture } from '../../shared/texture'
 
 const STEP_MAX = 0.1
 const SPOT_RAYON = 2.3
@@ -272,11 +273,8 @@ function checkerFloor(): Mesh<CircleGeometry, MeshLambertMaterial> {
       g.fillRect(colonne * 32, ligne * 32, 32, 32)
     }
   }
-  const map = new CanvasTexture(damier)
-  map.wrapS = map.wrapT = RepeatWrapping
+  const map = canvasTexture(damier, { repeat: true })
   map.repeat.set(12, 12)
-  map.colorSpace = SRGBColorSpace
-  map.magFilter = NearestFilter
   map.anisotropy = 4
   const floor = new Mesh(new CircleGeometry(6, 48), new MeshLambertMaterial({ map }))
   floor.rotation.x = -Math.PI / 2

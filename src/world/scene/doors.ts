@@ -1,6 +1,8 @@
 // Doors: those that stand free in their own frame, and those in the walls of a house, which the game swings open
 // unless they lead to another map. Doors of exterior buildings belong to the buildings.
+
 import { Euler, Group, type Mesh, Vector3 } from 'three'
+import { DEGREES } from '../../shared/maths'
 import { catalogPlacement, fromBuildingLocal } from '../geo'
 import { BatchBuilder as Batch } from '../models/batch'
 import { catalogModel } from '../models/catalog'
@@ -16,7 +18,6 @@ import type {
   WallOpening,
 } from '../types'
 
-const DEGREES = Math.PI / 180
 const FRAME = '#4a3a2a'
 const FREE_HEIGHT = 2.2
 

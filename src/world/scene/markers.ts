@@ -16,7 +16,7 @@ import {
   type Object3D,
   Vector3,
 } from 'three'
-import { clamp, TAU } from '../../shared/maths'
+import { clamp, DEGREES, TAU } from '../../shared/maths'
 import { hashStr, rng } from '../../shared/random'
 import { catalogPlacement, placementMatrix } from '../geo'
 import { materialForKind } from '../models/batch'
@@ -30,8 +30,6 @@ import type { MapItem, MapWorld } from '../types'
 import { deckHeight } from './settle'
 
 export { settleItemMarks } from './settle'
-
-const DEGREES = Math.PI / 180
 
 // ------------------------------------------------------------------------------------- things to pick up
 

@@ -1,5 +1,6 @@
 // A built map: everything drawn, and the lists by which the rest of the game walks on it, bumps into it,
 // points at it and lights it. A builder makes it and installs its ground queries; item handlers fill it.
+
 import {
   type Face,
   Group,
@@ -13,6 +14,7 @@ import {
   type Raycaster,
   Vector3,
 } from 'three'
+import { DEGREES } from '../../shared/maths'
 import { inBounds, pointInPolygon } from '../geo'
 import { pickItemId } from '../models/batch'
 import { catalogModel } from '../models/catalog'
@@ -46,13 +48,13 @@ const POLY_RANKS: ReadonlyMap<string, number> = new Map([
   ['zone', 2],
   ['forest', 3],
 ])
-const DEGREES = Math.PI / 180
 
 const _world = new Matrix4()
 const _instance = new Matrix4()
 const _normals = new Matrix3()
 
 export class MapWorld implements BuiltWorld {
+  stats: Record<string, unknown> = {}
   readonly map: MapDocument
   readonly kind: string
   readonly group = new Group()

@@ -1,18 +1,11 @@
 // The kit in which every texture of the world is painted: a painter gives the colour of one pixel, seeds fix its
 // noises, and a key names the result for the life of the page.
 
-import {
-  CanvasTexture,
-  ClampToEdgeWrapping,
-  Color,
-  type ColorRepresentation,
-  LinearMipmapLinearFilter,
-  NearestFilter,
-  RepeatWrapping,
-  SRGBColorSpace,
-} from 'three'
+import { type CanvasTexture, Color, type ColorRepresentation } from 'three'
 import { canvas2d } from '../../shared/canvas'
+import { hexToRgb } from '../../shared/colours'
 import { rng } from '../../shared/random'
+import { canvasTexture } from '../../shared/texture'
 import { type PainterJob, queuePainterJob } from './painter'
 
 /** Red, green, blue on 0..255, neither whole nor in range by need. */
@@ -62,12 +55,7 @@ export function makeTexture(
     return octets
   }
 
-  const texture = new CanvasTexture(canvas)
-  texture.name = key
-  texture.colorSpace = SRGBColorSpace
-  texture.magFilter = NearestFilter
-  texture.minFilter = LinearMipmapLinearFilter
-  texture.wrapS = texture.wrapT = repeat ? RepeatWrapping : ClampToEdgeWrapping
+  const texture = canvasTexture(canvas, { name: key, repeat })
 
   if (!gpu || !queuePainterJob(key, canvas, texture, w, h, gpu, reference, temoin)) {
     ctx.putImageData(reference(), 0, 0)
@@ -143,12 +131,6 @@ export function cellHash(x: number, z: number): number {
   return ((n ^ (n >>> 16)) >>> 0) / 4294967296
 }
 
-/** '#rrggbb' → bytes. */
-export function hexBytes(colour: string): Rgb {
-  const n = Number.parseInt(colour.slice(1), 16)
-  return [(n >> 16) & 255, (n >> 8) & 255, n & 255]
-}
-
 /** Between two colours, neither rounded nor clamped. */
 export function mixTones(a: readonly number[], b: readonly number[], t: number): Rgb {
   return [a[0]! + (b[0]! - a[0]!) * t, a[1]! + (b[1]! - a[1]!) * t, a[2]! + (b[2]! - a[2]!) * t]
@@ -156,7 +138,7 @@ export function mixTones(a: readonly number[], b: readonly number[], t: number):
 
 /** A colour as GLSL text, on 0..255. */
 export function glslColor(colour: string | readonly number[]): string {
-  const [r, g, b] = typeof colour === 'string' ? hexBytes(colour) : colour
+  const [r, g, b] = typeof colour === 'string' ? hexToRgb(colour) : colour
   return `vec3(${r!.toFixed(1)}, ${g!.toFixed(1)}, ${b!.toFixed(1)})`
 }
 

@@ -2,11 +2,12 @@
 // the meteorite. Each is painted once per page, on the graphics card when it can (`painter-modes.ts`).
 
 import type { Texture } from 'three'
+import { hexToRgb } from '../../shared/colours'
 import { clamp, distanceToSegment, fract, TAU } from '../../shared/maths'
 import { hashStr, rng } from '../../shared/random'
 import { fbmSpec } from './painter'
 import './painter-modes'
-import { fbm, hexBytes, makeTexture, mixTones, type Rgb, type Rgba } from './tex'
+import { fbm, makeTexture, mixTones, type Rgb, type Rgba } from './tex'
 
 /** The ground kinds; their order is known to the graphics card. */
 export const SOLS = ['herbe', 'herbe_haute', 'terre', 'boue', 'gravier', 'sable', 'roche', 'neige', 'pave']
@@ -49,7 +50,7 @@ const opaque = (c: Rgb): Rgba => [c[0], c[1], c[2], 255]
 export function barkTex(species: string): Texture {
   if (species === 'bouleau') return ecorceDeBouleau()
   const [sombre, clair] = BARK_TONES.get(species) ?? BARK_TONES.get('épinette')!
-  const p = [hexBytes(sombre), hexBytes(clair)]
+  const p = [hexToRgb(sombre), hexToRgb(clair)]
   const f = [
     fbmSpec(21 + (hashStr(species) % 50), 4, 4),
     fbmSpec(31, 16, 2),
@@ -59,8 +60,8 @@ export function barkTex(species: string): Texture {
   const pin = species === 'pin'
   const painter = () => {
     const [grain, stries, plaques, mousse] = f.map(spec => fbm(...spec))
-    const ecaille = hexBytes('#b07a4a')
-    const vert = hexBytes('#55663a')
+    const ecaille = hexToRgb('#b07a4a')
+    const vert = hexToRgb('#55663a')
     return (u: number, v: number) => {
       const l = stries!(u, 0.12 * v)
       let t = mixTones(p[0]!, p[1]!, 0.7 * grain!(u, v) + 0.5 * l)
@@ -78,7 +79,7 @@ function ecorceDeBouleau(): Texture {
   const f = [fbmSpec(11, 4, 3), fbmSpec(12, 2, 3), fbmSpec(13, 8, 2)]
   const painter = () => {
     const [grain, entailles, lichen] = f.map(spec => fbm(...spec))
-    const [a, b, noir, vert] = ['#c9c4b4', '#e8e4d8', '#1c1a18', '#6a6a50'].map(hexBytes)
+    const [a, b, noir, vert] = ['#c9c4b4', '#e8e4d8', '#1c1a18', '#6a6a50'].map(hexToRgb)
     return (u: number, v: number) => {
       let t = mixTones(a!, b!, grain!(u, v))
       const o = entailles!(0.5 * u, 8 * v)
@@ -111,7 +112,7 @@ export function leafTex(kind: string): Texture {
 }
 
 function tonsDeFeuille(kind: string, sinon: string): [Rgb, Rgb, Rgb] {
-  return (LEAF_TONES.get(kind) ?? LEAF_TONES.get(sinon)!).map(hexBytes) as [Rgb, Rgb, Rgb]
+  return (LEAF_TONES.get(kind) ?? LEAF_TONES.get(sinon)!).map(hexToRgb) as [Rgb, Rgb, Rgb]
 }
 
 /** A leaf: 8 numbers, as the graphics card reads them. A needle uses the first six. */
@@ -234,7 +235,7 @@ export function singleLeafTex(): Texture {
 
 /** Freshly broken wood. */
 export function brokenWoodTex(): Texture {
-  const p = [hexBytes('#8a6a44'), hexBytes('#c8a878'), [0.3, 1]]
+  const p = [hexToRgb('#8a6a44'), hexToRgb('#c8a878'), [0.3, 1]]
   const f = fbmSpec(61, 8, 3)
   const painter = () => {
     const fibres = fbm(...f)
@@ -245,7 +246,7 @@ export function brokenWoodTex(): Texture {
 
 /** The edge of a forest far away. */
 export function treelineTex(): Texture {
-  const p = [hexBytes('#070b08'), hexBytes('#1c2a1c')]
+  const p = [hexToRgb('#070b08'), hexToRgb('#1c2a1c')]
   const f = fbmSpec(191, 8, 3)
   const painter = () => {
     const profil = profilDeLisiere()
@@ -295,7 +296,7 @@ type PeintreDeSol = (n: number, l: number, d: number, x: number, u: number, v: n
 const _teintes = new Map<string, Rgb>()
 const teinte = (hex: string): Rgb => {
   let c = _teintes.get(hex)
-  if (!c) _teintes.set(hex, (c = hexBytes(hex)))
+  if (!c) _teintes.set(hex, (c = hexToRgb(hex)))
   return c
 }
 const entre = (a: string, b: string, t: number) => mixTones(teinte(a), teinte(b), t)
@@ -374,7 +375,7 @@ export function groundTex(sol: string): Texture {
 
 /** Blades of grass, their feet on the lower edge. */
 export function grassTex(long = false): Texture {
-  const p = (long ? ['#2a3214', '#5a6224', '#9a9446'] : ['#1e2a12', '#3e5422', '#6a7e34']).map(hexBytes)
+  const p = (long ? ['#2a3214', '#5a6224', '#9a9446'] : ['#1e2a12', '#3e5422', '#6a7e34']).map(hexToRgb)
   /** x, height, lean, half width at the foot, two tones. */
   const brins = () => {
     const g = rng(long ? 171 : 172)

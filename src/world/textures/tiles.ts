@@ -1,20 +1,16 @@
 // The grain of the blockout materials: small grey tiles (siding, bricks, planks …) that vertex colours tint.
 
-import { CanvasTexture, LinearMipmapLinearFilter, NearestFilter, RepeatWrapping, SRGBColorSpace } from 'three'
+import type { CanvasTexture } from 'three'
 import { type Context2D, canvas2d } from '../../shared/canvas'
 import { type Generator, hashStr, rng } from '../../shared/random'
+import { canvasTexture } from '../../shared/texture'
 
 export type TilePainter = (ctx: Context2D, w: number, h: number, g: Generator) => void
 
 export function tileCanvasTexture(w: number, h: number, seed: number, painter: TilePainter): CanvasTexture {
   const { canvas, ctx } = canvas2d(w, h)
   painter(ctx, w, h, rng(seed))
-  const texture = new CanvasTexture(canvas)
-  texture.colorSpace = SRGBColorSpace
-  texture.wrapS = texture.wrapT = RepeatWrapping
-  texture.magFilter = NearestFilter
-  texture.minFilter = LinearMipmapLinearFilter
-  return texture
+  return canvasTexture(canvas, { repeat: true })
 }
 
 const _tuiles = new Map<string, CanvasTexture>()

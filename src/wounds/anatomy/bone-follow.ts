@@ -3,7 +3,7 @@
 import { type BufferGeometry, Vector3 } from 'three'
 import { BONE_INDEX } from '../../characters/rig'
 import { isSkin, vertexBone } from '../cutting/cutplane'
-import { SIDES } from './layout'
+import { SIDES } from './skeleton-layout'
 
 /** Metres from a joint within which bones give way, and within which skin is asked. */
 const REACH = { bone: 0.28, skin: 0.34 }

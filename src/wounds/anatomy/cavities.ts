@@ -4,8 +4,8 @@ import { Box3, Vector3 } from 'three'
 import { distanceToSegment, lerp, TAU } from '../../shared/maths'
 import type { Steps } from '../types'
 import { type BoneTube, ringPoints, tubeContains, tubeSolidContains } from './bone-tube'
-import { besides, frontOf, type Layout } from './layout'
-import { LUMBAR, type RibCage, type Spine, THORACIC } from './layout-trunk'
+import { besides, frontOf, type Layout } from './skeleton-layout'
+import { LUMBAR, type RibCage, type Spine, THORACIC } from './skeleton-trunk'
 import { skinDepth } from './skin-depth'
 
 type PointTest = (p: Vector3) => boolean

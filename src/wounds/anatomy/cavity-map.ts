@@ -1,8 +1,10 @@
 // The inside of a body's skin, measured in slices: organs are fitted into it, and guts that hang out of a belly
 // stay outside it. All in bind space; angles run from the front to the body's left.
+
 import { type BufferGeometry, Vector3 } from 'three'
 import type { Character } from '../../characters/types'
 import { clamp, fract, lerp, mod, TAU } from '../../shared/maths'
+import { rayTriangle } from '../../shared/space'
 import { vertexBone } from '../cutting/cutplane'
 
 /** The skin of one region: triangles that face outward, as flat lists. */
@@ -169,10 +171,9 @@ function fillSectors(hits: (Hit | null)[], map: CavityMap, slice: number): boole
   return true
 }
 
-const _edge1 = new Vector3()
-const _edge2 = new Vector3()
-const _cross = new Vector3()
-const _away = new Vector3()
+const _first = new Vector3()
+const _second = new Vector3()
+const _third = new Vector3()
 const _normal = new Vector3()
 
 export class CavityMap {
@@ -274,19 +275,13 @@ export class CavityMap {
       const facing = _normal.dot(direction)
       if (facing <= 0) continue
       const k = 9 * i
-      const [x, y, z] = [corners[k]!, corners[k + 1]!, corners[k + 2]!]
-      _edge1.set(corners[k + 3]! - x, corners[k + 4]! - y, corners[k + 5]! - z)
-      _edge2.set(corners[k + 6]! - x, corners[k + 7]! - y, corners[k + 8]! - z)
-      _cross.crossVectors(direction, _edge2)
-      const det = _edge1.dot(_cross)
-      if (Math.abs(det) < 1e-14) continue
-      _away.set(-ox, -oy, -oz)
-      const u = _away.dot(_cross) / det
-      if (u < 0 || u > 1) continue
-      _cross.crossVectors(_away, _edge1)
-      const v = direction.dot(_cross) / det
-      if (v < 0 || u + v > 1) continue
-      const distance = _edge2.dot(_cross) / det
+      const distance = rayTriangle(
+        origin,
+        direction,
+        _first.fromArray(corners, k),
+        _second.fromArray(corners, k + 3),
+        _third.fromArray(corners, k + 6),
+      )
       if (distance > 0 && distance < best[0]) best = [distance, facing / _normal.length()]
     }
     return best

@@ -20,7 +20,7 @@ import {
 import { buildOrgans } from './organs'
 import { buildSkeletonInterior, type SkeletonLayout, skeletonCutPrism, skeletonLayout } from './skeleton'
 import { bodyShells, PART_BONES, SkinDepthMap, type SkinTriangle } from './skin-depth'
-import { runToEnd } from './steps'
+import { runToEnd } from './slices'
 
 const v = (x: number, y: number, z: number) => new Vector3(x, y, z)
 

@@ -19,8 +19,8 @@ import type { HolePrism, InteriorPart, Steps } from '../types'
 import { followSkin } from './bone-follow'
 import { type BoneTube, fitTube, skeletonGeometry, tubeSolidContains } from './bone-tube'
 import { type BodyCavities, layoutCavities } from './cavities'
-import { Layout } from './layout'
-import { fleshJoints, layoutArms, layoutLegs } from './layout-limbs'
+import { Layout } from './skeleton-layout'
+import { fleshJoints, layoutArms, layoutLegs } from './skeleton-limbs'
 import {
   finishSkull,
   layoutHead,
@@ -28,9 +28,9 @@ import {
   layoutRibs,
   layoutShoulders,
   layoutSpine,
-} from './layout-trunk'
+} from './skeleton-trunk'
 import { bodyShells, type SkinOwner } from './skin-depth'
-import { runToEnd } from './steps'
+import { runToEnd } from './slices'
 
 /** The marrow side, seen where a bone is broken. */
 const BONE_BACK_COLOR = '#b8705e'

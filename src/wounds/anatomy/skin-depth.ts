@@ -1,9 +1,11 @@
 // How deep inside a body a point lies. The skin of each part is measured once in slices around its axis; the
 // skeleton and the organs are then laid out by it. The build worker makes the same maps ahead of time.
+
 import { type BufferGeometry, Vector3 } from 'three'
 import { BONE_INDEX } from '../../characters/rig'
 import type { Character, SegmentName, Side } from '../../characters/types'
 import { TAU } from '../../shared/maths'
+import { UP } from '../../shared/space'
 import { isSkin, vertexBone } from '../cutting/cutplane'
 import { perpendicularUnit } from '../measures'
 
@@ -170,7 +172,6 @@ export class SkinDepthMap {
   }
 }
 
-const UP = new Vector3(0, 1, 0)
 const AHEAD = new Vector3(0, 0, 1)
 const _d = new Vector3()
 /** Across the axis in x and y, in slices along it in z. */

@@ -1,4 +1,5 @@
 // Blood in the air, sprayed or dripping: one small ball for each drop, drawn out along its way.
+
 import {
   type BufferAttribute,
   type BufferGeometry,
@@ -9,6 +10,7 @@ import {
   Quaternion,
   Vector3,
 } from 'three'
+import { UP } from '../../shared/space'
 import { bloodMaterial } from './blood-material'
 
 export interface FlyingDrop {
@@ -18,7 +20,6 @@ export interface FlyingDrop {
   s: number
 }
 
-const UP = new Vector3(0, 1, 0)
 const _turn = new Quaternion()
 const _size = new Vector3()
 const _heading = new Vector3()

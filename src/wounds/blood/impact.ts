@@ -1,17 +1,17 @@
 // The mark of a bullet on skin or cloth: a dark red ring whose middle is the mouth of the channel.
+
 import {
   BufferAttribute,
   BufferGeometry,
-  CanvasTexture,
+  type CanvasTexture,
   type MeshStandardMaterial,
-  NearestFilter,
   SkinnedMesh,
-  SRGBColorSpace,
   Vector3,
 } from 'three'
 import type { Character } from '../../characters/types'
 import { canvas2d } from '../../shared/canvas'
 import { TAU } from '../../shared/maths'
+import { canvasTexture } from '../../shared/texture'
 import { CHANNEL_RADIUS, perpendicularUnit, RING_RADIUS } from '../measures'
 import { bloodMaterial } from './blood-material'
 import { projectDecal } from './decals'
@@ -76,11 +76,7 @@ export function impactMaterial(calibre = 1): MeshStandardMaterial {
 
 /** A canvas whose pixels are seen as such. */
 export function pixelTexture(canvas: HTMLCanvasElement): CanvasTexture {
-  const texture = new CanvasTexture(canvas)
-  texture.colorSpace = SRGBColorSpace
-  texture.magFilter = texture.minFilter = NearestFilter
-  texture.generateMipmaps = false
-  return texture
+  return canvasTexture(canvas, { filter: 'pixels' })
 }
 
 /** Point and normal in the frame of the body's mesh. */

@@ -1,5 +1,6 @@
 // Blood on its way from a wound to the ground: drops that fall, pools that spread where they land. And the
 // ground itself, as everything that drops off a body asks for it.
+
 import {
   type Group,
   InstancedBufferAttribute,
@@ -10,8 +11,9 @@ import {
   Vector3,
 } from 'three'
 import { saturate, TAU } from '../../shared/maths'
+import { UP } from '../../shared/space'
 import { liquidDisc } from '../../shared/wet'
-import { smallArray } from '../cutting/room'
+import { smallArray } from '../cutting/buffers'
 import type * as T from '../types'
 import { dropMesh, type FlyingDrop, showDrops } from './blood-drops'
 import { poolMaterial } from './blood-material'
@@ -60,7 +62,6 @@ const poolVolume = (radius: number) => Math.PI * radius * radius * POOL_DEPTH * 
 
 /** Metres to either side at which the ground is felt, and how much it may bend in between and still be a slope. */
 const SLOPE = { span: 0.15, bend: 0.01 }
-const UP = new Vector3(0, 1, 0)
 const _normal = new Vector3()
 const _tilt = new Quaternion()
 

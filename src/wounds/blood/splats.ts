@@ -1,8 +1,10 @@
 // The shapes that blood leaves where it lands, painted once for the page: round drops, drops with a tail, mist,
 // and the burst of a heavy jet. Grey, since a stain brings its own colour.
-import { CanvasTexture, NearestFilter, SRGBColorSpace } from 'three'
+
+import type { CanvasTexture } from 'three'
 import { canvas2d } from '../../shared/canvas'
 import { TAU } from '../../shared/maths'
+import { canvasTexture } from '../../shared/texture'
 
 export type SplatFamily = 'round' | 'dir' | 'mist' | 'splash'
 
@@ -154,11 +156,7 @@ export function splatAtlas(): SplatAtlas {
     splash: row(8, 64, 128, paintSplash),
   }
 
-  const map = new CanvasTexture(canvas)
-  map.colorSpace = SRGBColorSpace
-  map.magFilter = map.minFilter = NearestFilter
-  map.generateMipmaps = false
-  map.flipY = false
+  const map = canvasTexture(canvas, { filter: 'pixels', flipY: false })
   _atlas = { map, cells }
   return _atlas
 }

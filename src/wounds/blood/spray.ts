@@ -1,5 +1,6 @@
 // The blood that a bullet takes with it: drops, mist and jets that fly from the wound, and the stains they leave
 // on walls and floor, which dry from red to brown. A damage model calls `emit` for each shot that hits its body.
+
 import {
   Box3,
   BufferAttribute,
@@ -19,6 +20,7 @@ import {
 } from 'three'
 import { clamp, lerp, TAU } from '../../shared/maths'
 import { addPatch, type ShaderPatch } from '../../shared/patch'
+import { UP } from '../../shared/space'
 import {
   bindGpuAttribute,
   chooseMode,
@@ -160,7 +162,6 @@ function stainMaterial(): MeshStandardMaterial {
 const { sqrt } = Math
 const rad = (degrees: number) => (degrees * Math.PI) / 180
 
-const UP = new Vector3(0, 1, 0)
 const X = new Vector3(1, 0, 0)
 const Z = new Vector3(0, 0, 1)
 const _next = new Vector3()

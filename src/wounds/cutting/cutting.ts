@@ -2,11 +2,11 @@
 // geometry and returns another; who replaces a mesh's geometry disposes of it.
 import type { BufferGeometry, TypedArray, Vector3 } from 'three'
 import type { CutCache, CutPlane, HolePrism, UvRect } from '../types'
+import { blankGeometry, smallArray } from './buffers'
 import { vertexBone } from './cutplane'
 import { cutTriangle } from './pierce'
 import { apart, Facet, Offcuts, Polygon, sphereOf, type VertexLayout, vertexLayout } from './polygon'
 import { bonesReached, nearPrism } from './prism'
-import { blankGeometry, smallArray } from './room'
 
 /** What lies inside the body or on it is cut so much coarser than the skin. */
 export const INTERIOR_CELL = 2

@@ -1,8 +1,8 @@
 // Builds the flesh that a wound lays bare: triangles in the colours of meat and bone, moved by bones. Channel
 // walls and stump caps are made of it.
 import type { BufferGeometry, Vector3 } from 'three'
+import { blankGeometry, smallArray } from './buffers'
 import { sphereOf } from './polygon'
-import { blankGeometry, smallArray } from './room'
 import type { SkinShare } from './skin-shares'
 
 export type Colour = readonly [number, number, number]

@@ -3,6 +3,7 @@
 import { type BufferGeometry, type Object3D, SkinnedMesh, Vector3 } from 'three'
 import type { Character } from '../../characters/types'
 import type * as T from '../types'
+import { holeWalls, wallCells, wallMaterial } from './channel-walls'
 import {
   clipByPlanes,
   cornerOf,
@@ -18,7 +19,6 @@ import { keepUnderSkin, liningMaterial } from './lining'
 import { closestPointOnTriangle, sphereOf } from './polygon'
 import { acrossAxis, holePrism, nearPrism, PRISM_EXTEND, prismContains } from './prism'
 import { SkinBlend, type SkinShare } from './skin-shares'
-import { holeWalls, wallCells, wallMaterial } from './walls'
 
 export const HOLE_LIMIT = 120
 /** Channels whose entries lie this close tear the flesh between them. */

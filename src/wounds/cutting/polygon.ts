@@ -1,7 +1,7 @@
 // Cuts single triangles of skinned meshes. A cut is worked out in the triangle's own plane, where the point (u, v) lies
 // u along the edge to its second corner and v along the edge to its third; only what is left gets vertices.
 import { type BufferGeometry, Sphere, type TypedArray, Vector3 } from 'three'
-import type { AttributeKind } from './room'
+import type { AttributeKind } from './buffers'
 import { SkinBlend } from './skin-shares'
 
 export interface LayoutEntry extends AttributeKind {

@@ -12,8 +12,8 @@ import {
   type TypedArray,
   Vector3,
 } from 'three'
+import { blankGeometry } from './buffers'
 import { vertexLayout } from './polygon'
-import { blankGeometry } from './room'
 
 const _blend = new Matrix4()
 const _turn = new Matrix3()

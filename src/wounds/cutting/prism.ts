@@ -1,7 +1,9 @@
 // The solid that a bullet's channel takes out of a body: what cuts skin and bone, what a limb loses, where
 // the channel's wall stands. Everything in bind space.
+
 import { Vector3 } from 'three'
 import { clamp, TAU } from '../../shared/maths'
+import { UP } from '../../shared/space'
 import { perpendicularUnit } from '../measures'
 import type { HalfSpace, Hole, HolePrism } from '../types'
 
@@ -16,7 +18,6 @@ const SLACK = 0.002
 export function acrossAxis(u: Vector3, out = new Vector3()): Vector3 {
   return perpendicularUnit(Math.abs(u.y) < 0.9 ? UP : RIGHT, u, out)
 }
-const UP = new Vector3(0, 1, 0)
 const RIGHT = new Vector3(1, 0, 0)
 
 /** `before` and `beyond`: how far it reaches out of the body, where the usual doesn't clear what stands out there. */

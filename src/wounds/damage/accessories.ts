@@ -1,5 +1,6 @@
 // A hat, a mask or a pair of glasses that a shot took off a head: it flies, tumbles, slides and comes to rest,
 // and may be shot again. Which triangles of a body are its own is told by their place in the texture atlas.
+
 import {
   type BufferGeometry,
   DoubleSide,
@@ -14,6 +15,7 @@ import {
 import { atlasLayout } from '../../characters/atlas'
 import type { AtlasKey, Character } from '../../characters/types'
 import { characterMaterial } from '../../characters/workshop/assemble'
+import { UP } from '../../shared/space'
 import { groundHeight } from '../blood/pools'
 import { bakeSkinnedGeometry } from '../cutting/posed'
 import { turnBy } from '../ragdoll/joints'
@@ -78,7 +80,6 @@ const _at = new Vector3()
 const _u = new Vector3()
 const _impulse = new Vector3()
 const _cross = new Vector3()
-const UP = new Vector3(0, 1, 0)
 
 export class LooseAccessory implements T.LooseAccessory {
   readonly root = new Group()

@@ -5,9 +5,11 @@ import {
   type BufferGeometry,
   Group,
   type Material,
+  type MeshLambertMaterial,
   Quaternion,
   Skeleton,
   SkinnedMesh,
+  type Texture,
   Vector3,
 } from 'three'
 import type { Character } from '../../characters/types'
@@ -60,6 +62,8 @@ export class SeveredPiece implements T.SeveredPiece {
   readonly drips: DripEmitter | null = null
   private readonly pools: T.BloodPools | null
   private readonly limits: T.LimitsOf
+  /** The pictures of the marks that it took along. Their body may free them while it still shows them. */
+  private readonly borrowed: Texture[] = []
   private readonly plan: RagdollOptions
 
   constructor(
@@ -128,7 +132,12 @@ export class SeveredPiece implements T.SeveredPiece {
     }
     for (const { part, src: whole } of interiors)
       if (part.mesh?.isSkinnedMesh && whole) copy(part.mesh, whole)
+    const firstAttached = this.meshes.length
     for (const mesh of attached) copy(mesh, (mesh.userData as T.AttachedData).src ?? mesh.geometry)
+    for (const { material } of this.meshes.slice(firstAttached)) {
+      const { map } = material as MeshLambertMaterial
+      if (map) this.borrowed.push(map)
+    }
     const bones = interiors.flatMap(({ src: whole }) => whole ?? [])
     let cap = freshStumpCap(cut, src, bones, -1)
     if (prisms.length) {
@@ -210,6 +219,7 @@ export class SeveredPiece implements T.SeveredPiece {
     this.root.removeFromParent()
     this.drips?.dispose()
     for (const { geometry } of this.meshes) geometry.dispose()
+    for (const texture of this.borrowed) texture.dispose()
     this.skeleton.dispose()
     this.meshes = []
   }

@@ -1,10 +1,12 @@
 // What a ray does to the body that it meets: channels, marks, blood, what it knocks off, how the body takes it.
 // The damage model's shots, volleys and scratches end here.
-import { type Mesh, Vector2, Vector3 } from 'three'
+
+import { type Mesh, Vector2, type Vector3 } from 'three'
 import type { Character } from '../../characters/types'
-import { holeBleedSource } from '../blood/blood'
+import { UP } from '../../shared/space'
 import { addWound } from '../blood/marks'
 import { DripEmitter } from '../blood/pools'
+import { holeBleedSource } from '../blood/vitals'
 import { channelsAlong } from '../cutting/channels'
 import { inRects } from '../cutting/cutting'
 import { skinnedRayProxy } from '../cutting/posed'
@@ -31,7 +33,6 @@ const UNDER = 0.004
 const AREA_UNIT = CHANNEL_RADIUS ** 2 * (1 + EXIT_FACTOR ** 2)
 /** mL/s below which a wound doesn't drip. */
 const DRIPS_FROM = 0.05
-const UP = new Vector3(0, 1, 0)
 
 const KINDS: readonly T.AccessoryKind[] = ['mask', 'hat', 'glasses']
 

@@ -1,6 +1,8 @@
 // What the flesh of a ragdoll touches. Its particles alone are too few and too thin to lie on: calves, shoulders
 // and shoes would sink into the ground, and one leg would pass through the other.
+
 import { Line3, Vector3 } from 'three'
+import { UP } from '../../shared/space'
 import type { RagdollBody } from './ragdoll-body'
 import type { UnevenGround } from './ragdoll-ground'
 
@@ -23,7 +25,6 @@ const NEIGHBOURS: [string, string][] = [
   ),
 ]
 
-const UP = new Vector3(0, 1, 0)
 const _arm = new Vector3()
 const _otherArm = new Vector3()
 const _at = new Vector3()

@@ -3,7 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { applyPose } from '../../characters/motion/anim'
 import { makeMannequin } from '../dev/mannequin'
 import { Crawler } from './crawl'
-import { InjuredGait } from './gait'
+import { InjuredGait } from './limp'
 
 const STEP = 1 / 60
 const BOTH = { L: true, R: true }

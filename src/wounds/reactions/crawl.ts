@@ -1,8 +1,10 @@
 // How a body that can't stand drags itself on its belly: each working arm reaches, plants its hand and pulls.
 // The hit reactor owns one and tells it how much strength is left.
+
 import { type Bone, Matrix4, Quaternion, Vector3 } from 'three'
 import type { Character, Side } from '../../characters/types'
 import { angleDelta, clamp, smoothstep, TAU } from '../../shared/maths'
+import { UP } from '../../shared/space'
 import type * as T from '../types'
 
 const HIPS = 0.15
@@ -22,7 +24,6 @@ const TWITCH = { below: 0.02, chance: 0.12, length: 0.4 }
 const LONGEST_STEP = 0.05
 
 const SIDES: readonly Side[] = ['L', 'R']
-const UP = new Vector3(0, 1, 0)
 const DOWN = new Vector3(0, -1, 0)
 const AHEAD = new Vector3(0, 0, 1)
 const ASIDE = new Vector3(1, 0, 0)
@@ -79,6 +80,18 @@ export class Crawler implements T.Crawler {
       at.now.copy(at.planted)
       at.prev = side === 'L' ? 0 : 0.5
       at.stop = null
+    }
+  }
+
+  /** Its frame's origin moved by this much. */
+  shift(by: Vector3): void {
+    this.pos.sub(by)
+    for (const side of SIDES) {
+      // `stop` is `now` itself while it is set
+      const { planted, from, now } = this.hands[side]
+      planted.sub(by)
+      from.sub(by)
+      now.sub(by)
     }
   }
 

@@ -204,6 +204,44 @@ describe('a body that goes down', () => {
     expect(at('head').y).toBeGreaterThan(1.4)
   })
 
+  it.each([
+    ['a slope', (z: number) => -0.3 * z],
+    ['stairs', (z: number) => -0.17 * Math.floor(z / 0.28)],
+  ])('rises on %s without a jump, and ends on the ground', (_, ground) => {
+    const { character, reactor, at, live } = somebody()
+    reactor.groundAt = (_x, z) => ground(z)
+    live(0.1)
+    reactor.kill({ dir: AHEAD, strength: 2 })
+    live(5)
+    let before = at('hips')
+    expect(Math.abs(ground(before.z))).toBeGreaterThan(0.1)
+    const shift = before.clone().setY(0)
+    character.root.position.copy(shift).setY(ground(shift.z))
+    reactor.rise({ shift })
+    let longest = 0
+    live(2.7, () => {
+      longest = Math.max(longest, at('hips').distanceTo(before))
+      before = at('hips')
+    })
+    expect(longest).toBeLessThan(0.1)
+    expect(Math.abs(at('foot.L').y - ground(shift.z))).toBeLessThan(0.15)
+  })
+
+  it('stays where it is when its root is moved under it while it crawls', () => {
+    const { character, reactor, at, live } = somebody()
+    live(0.1)
+    reactor.fall({ dir: AHEAD })
+    live(6)
+    expect(reactor.state).toBe('crawl')
+    const bones = ['hips', 'hand.L', 'hand.R', 'foot.L']
+    const before = bones.map(at)
+    const { x, z } = reactor.crawl.pos
+    reactor.shift(x, z)
+    character.root.position.set(x, 0, z)
+    live(STEP)
+    for (const [i, bone] of bones.entries()) expect(at(bone).distanceTo(before[i]), bone).toBeLessThan(0.04)
+  })
+
   it('loses what is cut off, and gets it back once', () => {
     const { character, reactor, live } = somebody()
     const cut = cutAt('forearm.L', 'hand.L', 'fingers.L')

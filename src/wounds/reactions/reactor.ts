@@ -78,6 +78,9 @@ export class HitReactor extends BodyPose implements T.HitReactor {
   get active(): boolean {
     return this.sway.active || LIMB_KEYS.some(key => this.chains[key])
   }
+  get busy(): boolean {
+    return this.recul?.busy ?? false
+  }
   get riseK(): T.HitReactor['riseK'] {
     return riseProgress(this.rising?.x ?? 1)
   }
@@ -156,9 +159,38 @@ export class HitReactor extends BodyPose implements T.HitReactor {
    */
   rise({ T = RISE_DURATION, turn = 0, shift = null }: Parameters<T.HitReactor['rise']>[0] = {}): void {
     if (!this.shownN) this.saveShown(0)
+    const { groundAt } = this
+    const ground = groundAt && new UnevenGround((x, y, z) => groundAt(x, z, y))
+    const level = this.corpse === null
     this.settle()
-    this.rising = new Rise(this, T, turn, shift)
+    this.rising = new Rise(this, { T, turn, shift, ground, level })
     this.state = 'rise'
+  }
+
+  shift(dx: number, dz: number): void {
+    const by = _a.set(dx, 0, dz)
+    const { hips } = this.idx
+    this.crawl.shift(by)
+    for (const key of LIMB_KEYS) {
+      const chain = this.chains[key]
+      if (!chain) continue
+      for (let i = 0; i < chain.x.length; i++) {
+        chain.x[i].sub(by)
+        chain.xp[i].sub(by)
+        chain.tgt[i].sub(by)
+        chain.tgtPrev[i].sub(by)
+      }
+      chain.pinPrev.sub(by)
+    }
+    for (let i = 0; i < this.P.length; i++) {
+      this.P[i].sub(by)
+      this.PA[i].sub(by)
+      this.PAprev[i].sub(by)
+    }
+    this.ps[hips].sub(by)
+    this.psp[hips].sub(by)
+    this.pa[hips].sub(by)
+    this.list[hips].position.sub(by)
   }
 
   revive(): void {

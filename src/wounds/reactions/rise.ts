@@ -1,8 +1,11 @@
 // A body that was down gets back on its feet: from the pose that it lay in to the one that its owner animates, with
 // its lowest part on the ground all the way. The hit reactor runs it.
+
 import { Quaternion, Vector3 } from 'three'
 import { saturate } from '../../shared/maths'
+import { UP } from '../../shared/space'
 import { ease } from '../measures'
+import type { UnevenGround } from '../ragdoll/ragdoll-ground'
 import type { BodyPose } from './body-pose'
 
 const SIDES = ['L', 'R'] as const
@@ -18,6 +21,7 @@ const RISE_CLEARANCE: [bone: string, radius: number][] = [
     [`hand.${side}`, 0.03],
   ]),
 ]
+const FEET = ['foot.L', 'foot.R']
 const TIP_CLEARANCE = 0.015
 /** Toes and fingers: their bone, and the joints that lead from there to the tip. */
 const TIPS = SIDES.flatMap(side => [
@@ -25,13 +29,25 @@ const TIPS = SIDES.flatMap(side => [
   [`hand.${side}`, `wrist_${side}`, `handEnd_${side}`],
 ])
 
-const UP = new Vector3(0, 1, 0)
 const _tip = new Vector3()
+const _world = new Vector3()
 const _q = new Quaternion()
 
 /** How far a rise has got, and its two eased parts: unfolding, then leaving the ground. */
 export function riseProgress(x: number): { x: number; w: number; u: number } {
   return { x, w: riseEase((x - 0.02) / 0.5, 4.5), u: riseEase((x - 0.42) / 0.58, 3.5) }
+}
+
+export interface RiseOptions {
+  /** Seconds. */
+  T: number
+  /** How the character's root was turned and moved under the last shown pose. */
+  turn: number
+  shift: Vector3 | null
+  /** In the world's frame; without it the ground is the plane that the root stands on. */
+  ground: UnevenGround | null
+  /** The body lay on its root's plane, as a crawler does, whatever the ground. */
+  level: boolean
 }
 
 export class Rise {
@@ -41,13 +57,17 @@ export class Rise {
   private readonly weights: number[]
   private riseT = 0
 
-  /** From the last shown pose, under which the character's root was moved by `shift` and turned by `turn`. */
+  private readonly riseDur: number
+  private readonly ground: UnevenGround | null
+  private readonly level: boolean
+
   constructor(
     private readonly body: BodyPose,
-    private readonly riseDur: number,
-    turn: number,
-    shift: Vector3 | null,
+    { T, turn, shift, ground, level }: RiseOptions,
   ) {
+    this.riseDur = T
+    this.ground = ground
+    this.level = level
     const { hips } = body.idx
     this.riseQ = body.qs.map(q => q.clone())
     this.riseP = body.ps[hips].clone()
@@ -76,28 +96,40 @@ export class Rise {
     const height = riseP.y + (position.y - riseP.y) * w * w
     position.lerpVectors(riseP, position, w).setY(height)
     body.fkBones()
-    const clearance = this.clearance()
+    // The world's ground gives way to the root's plane, on which the owner's pose stands at the end.
+    const clearance = this.clearance((this.level ? w : 1) * (1 - u))
     position.y -= clearance < 0 ? clearance : clearance * (1 - u)
   }
 
-  /** Between the lowest part of the body and the ground. */
-  private clearance(): number {
+  /** Between the lowest part of the body and the ground, of whose unevenness this `share` counts. */
+  private clearance(share: number): number {
     const { body } = this
     const { idx, ghost, P, Q } = body
     const { J } = body.c.rig
+    body.c.mesh.updateWorldMatrix(true, false)
+    let least = Infinity
     // The joints of a foot lie well above its sole.
-    let least = Math.min(body.lowestSkin('foot.L'), body.lowestSkin('foot.R'))
-    for (const [bone, radius] of RISE_CLEARANCE)
-      if (bone in idx && !ghost.has(idx[bone])) least = Math.min(least, P[idx[bone]].y - radius)
+    for (const foot of FEET)
+      if (foot in idx) least = Math.min(least, body.lowestSkin(foot) - share * this.groundUnder(P[idx[foot]]))
+    for (const [bone, radius] of RISE_CLEARANCE) {
+      const i = idx[bone]
+      if (i !== undefined && !ghost.has(i))
+        least = Math.min(least, P[i].y - radius - share * this.groundUnder(P[i]))
+    }
     for (const [bone, from, to] of TIPS) {
       const i = idx[bone]
       if (i === undefined || ghost.has(i)) continue
-      least = Math.min(
-        least,
-        _tip.subVectors(J[to], J[from]).applyQuaternion(Q[i]).y + P[i].y - TIP_CLEARANCE,
-      )
+      const tip = _tip.subVectors(J[to], J[from]).applyQuaternion(Q[i]).add(P[i])
+      least = Math.min(least, tip.y - TIP_CLEARANCE - share * this.groundUnder(tip))
     }
     return least
+  }
+
+  /** Both in the mesh's frame. */
+  private groundUnder(point: Vector3): number {
+    if (!this.ground) return 0
+    const at = _world.copy(point).applyMatrix4(this.body.c.mesh.matrixWorld)
+    return point.y + this.ground.heightAt(at) - at.y
   }
 }
 

@@ -1,0 +1,131 @@
+import {
+  Color,
+  Group,
+  InstancedMesh,
+  Matrix4,
+  Mesh,
+  MeshBasicMaterial,
+  PerspectiveCamera,
+  PlaneGeometry,
+  Scene,
+  Vector3,
+  WebGLRenderer,
+} from 'three'
+import { afterAll, expect, it } from 'vitest'
+import { buildCharacter } from '../../characters'
+import { randomSpec } from '../../characters/random-spec'
+import type { MapWorld } from '../../world/types'
+import { firstPersonHead, installOcclusionDither, maskLayers } from './see-through'
+
+const SIZE = 64
+const renderer = new WebGLRenderer()
+renderer.setSize(SIZE, SIZE)
+afterAll(() => renderer.dispose())
+
+/** Share of the pixels of a square in the middle that show the white background. */
+function open(scene: Scene, camera: PerspectiveCamera, side = 8): number {
+  renderer.render(scene, camera)
+  const gl = renderer.getContext()
+  const pixels = new Uint8Array(side * side * 4)
+  const from = (SIZE - side) / 2
+  gl.readPixels(from, from, side, side, gl.RGBA, gl.UNSIGNED_BYTE, pixels)
+  let count = 0
+  for (let i = 0; i < pixels.length; i += 4) if (pixels[i] > 250 && pixels[i + 2] > 250) count++
+  return count / side ** 2
+}
+
+it('thins out what hides Dada, and nothing else', () => {
+  const scene = new Scene()
+  scene.background = new Color('white')
+  const group = new Group()
+  scene.add(group)
+  const world = { group, floors: [], anims: [] } as unknown as MapWorld
+  const camera = new PerspectiveCamera(50, 1, 0.1, 50)
+  camera.position.set(0, 1.25, 4)
+  const dada = new Vector3()
+  let strength = 1
+  installOcclusionDither(
+    world,
+    camera,
+    () => dada,
+    () => strength,
+  )
+  const step = () => {
+    for (const anim of world.anims) anim(0, 0.01)
+  }
+  const geometry = new PlaneGeometry(6, 6)
+  const red = (more = {}) => new MeshBasicMaterial({ color: 'red', ...more })
+  const wallAt = (z: number, material = red()) => {
+    for (const before of group.children) before.visible = false
+    const wall = new Mesh(geometry, material)
+    wall.position.set(0, 1.25, z)
+    group.add(wall)
+    step()
+    return open(scene, camera)
+  }
+  // built after the installation, and thinned from its first picture on
+  expect(wallAt(2)).toBeCloseTo(11 / 16, 5)
+  expect(wallAt(0.3)).toBe(0)
+  expect(wallAt(-1)).toBe(0)
+  expect(wallAt(2, red({ transparent: true }))).toBe(0)
+  strength = 0
+  expect(wallAt(2)).toBe(0)
+  strength = 1
+
+  // far from the axis it stays whole
+  expect(wallAt(2)).toBeGreaterThan(0)
+  camera.rotation.y = 0.4
+  expect(open(scene, camera)).toBe(0)
+  camera.rotation.y = 0
+
+  group.children.at(-1)!.visible = false
+  const trees = new InstancedMesh(geometry, red(), 1)
+  trees.setMatrixAt(0, new Matrix4().makeTranslation(0, 1.25, 2))
+  group.add(trees)
+  step()
+  expect(open(scene, camera)).toBeCloseTo(11 / 16, 5)
+})
+
+it('lets his head fade from his own sight, and hides him whole behind a scope', () => {
+  const spec = randomSpec(7)
+  spec.outfit.glasses.type = 'glasses'
+  const dada = buildCharacter(spec, { detail: 'normal', textureSize: 256 })
+  const head = firstPersonHead(dada)
+  const scene = new Scene()
+  scene.background = new Color('white')
+  scene.add(dada.root)
+  dada.root.position.set(3, 0, -2)
+  scene.updateMatrixWorld(true)
+
+  const eye = head.eye()
+  const top = dada.bones.head.getWorldPosition(new Vector3())
+  expect(eye.y - top.y).toBeGreaterThan(0.02)
+  expect(eye.y - top.y).toBeLessThan(0.2)
+  expect(eye.z - top.z).toBeGreaterThan(0.02)
+  expect(eye.x).toBeCloseTo(3, 2)
+
+  const camera = new PerspectiveCamera(4, 1, 0.1, 50)
+  camera.position.set(3, eye.y, 1)
+  const seen = (amount: number) => {
+    head.set(amount)
+    return open(scene, camera, 16)
+  }
+  expect(seen(0)).toBe(0)
+  expect(dada.glass?.visible ?? true).toBe(true)
+  expect(seen(1)).toBe(1)
+  expect(dada.glass?.visible ?? false).toBe(false)
+  const half = seen(0.5)
+  expect(half).toBeGreaterThan(0.3)
+  expect(half).toBeLessThan(0.8)
+  // his chest stays
+  camera.position.y -= 0.5
+  expect(seen(1)).toBe(0)
+
+  const { mesh } = dada
+  mesh.layers.mask = 5
+  maskLayers(dada.root, true)
+  maskLayers(dada.root, true)
+  expect(open(scene, camera)).toBe(1)
+  maskLayers(dada.root, false)
+  expect(mesh.layers.mask).toBe(5)
+})

@@ -1,0 +1,5 @@
+// The dressing of rooms.
+
+import type { FinalHooks } from '../../world/types'
+
+export const MANOR_PASSES: FinalHooks = {}
