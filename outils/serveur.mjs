@@ -13,7 +13,7 @@ export function updateStyle(id, css) {
 }
 export const removeStyle = id => feuilles.get(id)?.remove()
 const rien = () => {}
-export const createHotContext = () => ({ data: {}, accept: rien, dispose: rien, on: rien, send: rien })
+export const createHotContext = () => ({ data: {}, accept: rien, dispose: rien, prune: rien, on: rien, send: rien })
 export const injectQuery = url => url`
 
 const sansClient = {

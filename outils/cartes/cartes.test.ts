@@ -1,26 +1,22 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
+import { carte } from '../../app/serveur/http'
 import { segmentDistance } from '../../src/world/geo'
 import { ITEM_TYPES } from '../../src/world/map-model'
 import type { MapDocument, MapItem, Point2 } from '../../src/world/types'
-import { texte } from './chantier'
-import { CARTES } from './toutes'
+import { CARTES, fichierDe } from './toutes'
 
 const DOSSIER = 'app/jeu/worlds'
 const lire = (name: string) => readFileSync(join(DOSSIER, name), 'utf8')
 
-test('the maps made in code are the ones that the game has', () => {
-  for (const faire of CARTES) {
-    const map = faire()
-    expect(texte(map) === lire(`${map.id}.json`), `${map.id} : relancer outils/cartes/cartes.ts`).toBe(true)
-  }
+test.each(Object.keys(CARTES))('%s is in the game as its generator makes it', id => {
+  expect(fichierDe(id) === lire(`${id}.json`), 'relancer outils/cartes/cartes.ts').toBe(true)
 })
 
 const maps = readdirSync(DOSSIER)
   .filter(name => /^(ext|int)-[\w-]+\.json$/.test(name))
-  .map(name => JSON.parse(lire(name)) as MapDocument)
-  .filter(map => map.kind !== 'evenement')
+  .map(name => carte(DOSSIER, name.slice(0, -'.json'.length)) as MapDocument)
 
 describe.each(maps.map(map => [map.id, map] as const))('%s', (_, map) => {
   test('has only items that builders and editor know, each with its own id, on the map', () => {

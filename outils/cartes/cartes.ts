@@ -1,17 +1,29 @@
 // Writes the maps that are made in code into app/jeu/worlds:
-//   node outils/lancer.mjs outils/cartes/cartes.ts [map id …]
-import { mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
-import { texte } from './chantier'
-import { CARTES } from './toutes'
+//   node outils/lancer.mjs outils/cartes/cartes.ts [map id …] [--ecraser]
+// A map that was changed since it was last written here, as by the map editor, is left alone without `--ecraser`.
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { CARTES, fichierDe } from './toutes'
 
 const DOSSIER = 'app/jeu/worlds'
-const voulues = process.argv.slice(2)
+/** For each map, the fingerprint of what was written last. */
+const EMPREINTES = 'outils/cartes/empreintes'
 
-mkdirSync(DOSSIER, { recursive: true })
-for (const faire of CARTES) {
-  const map = faire()
-  if (voulues.length && !voulues.includes(map.id)) continue
-  writeFileSync(join(DOSSIER, `${map.id}.json`), texte(map))
-  console.log(`${map.id} : ${map.items.length} éléments`)
+const ecraser = process.argv.includes('--ecraser')
+const voulues = process.argv.slice(2).filter(mot => !mot.startsWith('--'))
+const empreinte = (texte: string) => `${createHash('sha256').update(texte).digest('hex')}\n`
+const lire = (fichier: string) => (existsSync(fichier) ? readFileSync(fichier, 'utf8') : null)
+
+mkdirSync(EMPREINTES, { recursive: true })
+for (const id of voulues.length ? voulues : Object.keys(CARTES)) {
+  const [fichier, temoin] = [`${DOSSIER}/${id}.json`, `${EMPREINTES}/${id}.txt`]
+  const [ancien, nouveau] = [lire(fichier), fichierDe(id)]
+  if (ancien !== null && ancien !== nouveau && empreinte(ancien) !== lire(temoin) && !ecraser) {
+    console.error(`${id} : modifiée à la main, laissée telle quelle (--ecraser la remplace)`)
+    process.exitCode = 1
+    continue
+  }
+  writeFileSync(fichier, nouveau)
+  writeFileSync(temoin, empreinte(nouveau))
+  console.log(`${id} : écrite`)
 }

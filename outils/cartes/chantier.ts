@@ -1,4 +1,5 @@
 // What map makers work with: relief, ground and items of one map, with ids that stay the same from run to run.
+import { differences } from '../../src/shared/evenements'
 import { smoothstep } from '../../src/shared/maths'
 import { hashStr } from '../../src/shared/random'
 import { pointInPolygon, polylineDistance } from '../../src/world/geo'
@@ -13,6 +14,24 @@ export class Chantier {
 
   constructor(kind: string, settings: Partial<MapDocument> & { id: string; size: [number, number] }) {
     this.map = { ...newMap(kind, { id: settings.id, size: settings.size }), ...settings }
+  }
+
+  /** The same place at another moment of the story. Relief and ground stay those of `base`. */
+  static evenement(
+    base: MapDocument,
+    id: string,
+    nom: string,
+    ordre: number,
+    settings: Partial<MapDocument>,
+  ) {
+    const evenement = { base: base.id, nom, ordre }
+    return new Chantier(base.kind, { ...structuredClone(base), ...settings, id, evenement })
+  }
+
+  /** Takes away the items that the test accepts. */
+  retire(test: (item: MapItem) => boolean): this {
+    this.map.items = this.map.items.filter(item => !test(item))
+    return this
   }
 
   private get terrain(): Terrain {
@@ -120,16 +139,28 @@ export function jalons(pts: Point2[], pas: number): Point2[] {
   return points
 }
 
+/** An outline of `n` points that is nearly an ellipse. */
+export function cercle(x: number, y: number, rx: number, ry: number, n: number): Point2[] {
+  return Array.from({ length: n }, (_, k) => {
+    const angle = (k / n) * 2 * Math.PI
+    const bosse = 1 + 0.08 * Math.sin(3 * angle + x)
+    return [x + rx * bosse * Math.cos(angle), y + ry * bosse * Math.sin(angle)]
+  })
+}
+
 /** The `rot` of something that points from a to b: 0 north, 90 east. */
 export function cap(ax: number, ay: number, bx: number, by: number): number {
   return Math.round((Math.atan2(bx - ax, ay - by) * 180) / Math.PI + 360) % 360
 }
 
-/** The file's text: settings a line each, relief a row of the grid a line, items a line each. */
-export function texte(map: MapDocument): string {
-  const lignes = Object.entries(map).map(([key, value]) => {
-    if (key === 'items')
-      return `  "items": [\n${map.items.map(o => `    ${JSON.stringify(o)}`).join(',\n')}\n  ]`
+/**
+ * The file's text: settings a line each, relief a row of the grid a line, items a line each. Of an event only
+ * its differences from `base` are kept.
+ */
+export function texte(map: MapDocument, base?: MapDocument): string {
+  const lignes = Object.entries(base ? differences(base, map) : map).map(([key, value]) => {
+    if (key === 'items' || key === 'ajouts')
+      return `  "${key}": [\n${(value as MapItem[]).map(o => `    ${JSON.stringify(o)}`).join(',\n')}\n  ]`
     if (key === 'terrain') return `  "terrain": ${grille(value)}`
     return `  ${JSON.stringify(key)}: ${JSON.stringify(value)}`
   })

@@ -1,17 +1,13 @@
-// The small picture that a gun wears: named regions, painted pixel by pixel from one seeded generator.
-// The order of the painting fixes the grain, so the same gun always looks the same.
+// The guns' atlas, and their paint rules for wood and metal.
 
-import { type CanvasTexture, MeshPhongMaterial } from 'three'
-import { type Context2D, canvas2d } from '../shared/canvas'
+import { MeshPhongMaterial } from 'three'
+import { RegionAtlas, type Regions } from '../shared/atlas'
 import { hexToRgb } from '../shared/colours'
 import { clamp, lerp } from '../shared/maths'
-import { type Generator, lcg } from '../shared/random'
-import type { PartMap } from '../shared/shapes'
-import { canvasTexture } from '../shared/texture'
 import type { Triple } from './types'
 
-/** x, y, width, height in pixels. */
-export type Region = readonly [number, number, number, number]
+export type { Region } from '../shared/atlas'
+
 /** Channels of 0 to 255; sums and products may leave that range until they are painted. */
 export type Colour = Triple
 /** A pixel's colour: by its place in the region as fractions, and in pixels. */
@@ -25,116 +21,13 @@ export function mix(a: Colour, b: Colour, t: number): Colour {
   return [lerp(a[0], b[0], t), lerp(a[1], b[1], t), lerp(a[2], b[2], t)]
 }
 
-export class GunAtlas {
-  readonly canvas: HTMLCanvasElement
-  private readonly ctx: Context2D
-  private readonly random: Generator
-
+export class GunAtlas extends RegionAtlas {
   constructor(
     readonly size: number,
     seed: number,
-    private readonly regions: Readonly<Record<string, Region>>,
+    regions: Regions,
   ) {
-    const { canvas, ctx } = canvas2d(size, size)
-    this.canvas = canvas
-    this.ctx = ctx
-    this.random = lcg(seed)
-  }
-
-  rect(name: string): Region {
-    const region = Object.hasOwn(this.regions, name) ? this.regions[name] : null
-    if (!region) throw new Error(`atlas : région ${name} inconnue`)
-    return region
-  }
-
-  /** 0 and 1 hit the middles of the first and the last pixel. */
-  uv([x, y, w, h]: Region, u: number, v: number): [number, number] {
-    return [(x + 0.5 + u * (w - 1)) / this.size, 1 - (y + 0.5 + v * (h - 1)) / this.size]
-  }
-
-  paint(name: string, colour: Painter, noise = 0): void {
-    const [x, y, w, h] = this.rect(name)
-    const image = this.ctx.createImageData(w, h)
-    for (let py = 0; py < h; py++) {
-      for (let px = 0; px < w; px++) {
-        const c = colour(px / Math.max(1, w - 1), py / Math.max(1, h - 1), px, py)
-        const grain = noise > 0 ? (this.random() - 0.5) * 2 * noise : 0
-        const at = (py * w + px) * 4
-        for (let k = 0; k < 3; k++) image.data[at + k] = clamp(c[k] + grain, 0, 255)
-        image.data[at + 3] = 255
-      }
-    }
-    this.ctx.putImageData(image, x, y)
-  }
-
-  /** Draws inside a region; the two functions take its fractions to pixels. */
-  draw(
-    name: string,
-    painter: (ctx: Context2D, x: (u: number) => number, y: (v: number) => number) => void,
-  ): void {
-    const [x, y, w, h] = this.rect(name)
-    const { ctx } = this
-    ctx.save()
-    ctx.beginPath()
-    ctx.rect(x, y, w, h)
-    ctx.clip()
-    painter(
-      ctx,
-      u => x + 0.5 + u * (w - 1),
-      v => y + 0.5 + v * (h - 1),
-    )
-    ctx.restore()
-  }
-
-  outline(
-    name: string,
-    map: PartMap,
-    polygon: readonly (readonly number[])[],
-    colour: string,
-    width = 1,
-  ): void {
-    this.draw(name, (ctx, x, y) => {
-      ctx.strokeStyle = colour
-      ctx.lineWidth = width
-      ctx.beginPath()
-      polygon.forEach(([px, py], i) => {
-        if (i) ctx.lineTo(x(map.u(px)), y(map.v(py)))
-        else ctx.moveTo(x(map.u(px)), y(map.v(py)))
-      })
-      ctx.closePath()
-      ctx.stroke()
-    })
-  }
-
-  screw(
-    name: string,
-    map: PartMap,
-    x: number,
-    y: number,
-    radius: number,
-    fill: string,
-    dark: string,
-    slot = true,
-  ): void {
-    this.draw(name, (ctx, toX, toY) => {
-      const [cx, cy] = [toX(map.u(x)), toY(map.v(y))]
-      for (const [r, colour] of [
-        [radius + 0.7, dark],
-        [radius, fill],
-      ] as const) {
-        ctx.fillStyle = colour
-        ctx.beginPath()
-        ctx.arc(cx, cy, r, 0, 2 * Math.PI)
-        ctx.fill()
-      }
-      if (!slot) return
-      ctx.fillStyle = dark
-      ctx.fillRect(cx - radius, cy - 0.5, 2 * radius, 1)
-    })
-  }
-
-  texture(): CanvasTexture {
-    return canvasTexture(this.canvas, { filter: 'pixels' })
+    super(size, regions, seed)
   }
 
   material(): MeshPhongMaterial {

@@ -22,6 +22,7 @@ import type {
 } from 'three'
 import type { Character } from '../characters/types'
 import type { GpuSimulation } from '../world/render/gpu'
+import type { Viewport } from '../world/render/viewport'
 
 declare module '../world/types' {
   interface MapWorld {
@@ -42,6 +43,51 @@ export interface PostfxPreset {
   k: number
   /** Screen pixels to a retro pixel. */
   px: number
+}
+
+/** What the finishing stages need of the engine: `__player` is one. */
+export interface PostfxHost {
+  vp: Pick<Viewport, 'renderer' | 'scene' | 'camera' | 'container' | 'retro' | 'resize'>
+  focus: {
+    render(): void
+    aa: boolean
+    /** First person. */
+    eyes: boolean
+    composer?: { passes: object[] }
+    /** The depth of field: `aperture` and `focus`. */
+    bokeh?: { uniforms: Record<string, { value: unknown }> }
+  }
+  state: { shots: number; vel?: Vector3 }
+  setRetro(on: boolean): void
+}
+
+/** The camcorder's network, as its file describes it. */
+export interface PhotoModel {
+  /** Address of the weights, from that of the model. */
+  poids: string
+  couches: PhotoLayer[]
+  /** The layer whose twelve channels are a colour transform for each pixel. */
+  affine?: string
+}
+
+export interface PhotoLayer {
+  nom: string
+  /** Its inputs: `entree` or an earlier layer. `b` has the size of the output. */
+  a: string
+  b?: string
+  /** Channels in all, those taken from `a`, and those that it makes. */
+  cin: number
+  ca?: number
+  cout: number
+  /** Side of the kernel, and stride. */
+  k: number
+  pas: number
+  /** Doubles the size of `a`. */
+  haut?: boolean
+  /** `residu` adds to the input colour, `aucune` leaves the sum, all else cuts off what is negative. */
+  act?: string
+  /** Place of its first weight, in floats. */
+  w: number
 }
 
 export interface PhotoState {

@@ -1,11 +1,11 @@
 // One frame of the game, from top to bottom. Each stage reads what those above it wrote in the same frame.
-
 import { type Object3D, Ray, Vector3 } from 'three'
 import { applyPose } from '../characters/motion/anim'
 import type { Character } from '../characters/types'
+import { MONSTER_SENSES } from '../creatures/monsters/senses'
 import { trample } from '../effects/air/trample'
+import { updateCharacterWetness } from '../effects/water/wetness'
 import { angleDelta, damp, ramp as ease } from '../shared/maths'
-import { MONSTER_SENSES, updateCharacterWetness } from './neant'
 import { maskLayers } from './render/see-through'
 import type { Engine, Gait, Gun } from './types'
 

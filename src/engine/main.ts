@@ -1,6 +1,9 @@
 // The player engine. The player page runs this module by itself, the game loads it for every visit to a map:
 // it builds the stage, puts the parts of the engine together, publishes `__player` and lets Dada in.
+
 import { CircleGeometry } from 'three'
+import { Civilians } from '../creatures/civilians'
+import { Horde } from '../creatures/monsters/horde'
 import { Viewport } from '../world/render/viewport'
 import { publish } from './api'
 import { BulletHoles, LaserSight, ShellCasings } from './gear/gunfx'
@@ -8,7 +11,7 @@ import { WEAPONS, WeaponHandling } from './gear/weapons'
 import { byId, Panels } from './hud/panels'
 import { FLOOR_RADIUS, TargetRange } from './level/range'
 import { Targets } from './level/targets'
-import { Civilians, Horde, SoundKit } from './neant'
+import { SoundKit } from './neant'
 import { CAM, Cameras } from './player/cameras'
 import { Controls } from './player/controls'
 import { Life } from './player/life'
@@ -72,7 +75,7 @@ function assemble(vp: Viewport): Engine {
     donors: () => engine.civ.list.map(human => human.shooter),
     prey: () => engine.civ.prey(),
     onAttack: (monster, prey) => {
-      if (prey.key !== 'dada') return engine.civ.attacked(monster, prey)
+      if (prey.h) return void engine.civ.attacked(monster, prey.h)
       engine.civ.alarm(monster)
       engine.panels.flashAttack(engine.life.attack(monster))
     },

@@ -6,6 +6,8 @@ import { Sling } from '../armes/sling'
 import { buildCharacter } from '../characters'
 import { parseCharacterFile } from '../characters/library'
 import { normalizeSpec } from '../characters/spec'
+import { People } from '../creatures/people'
+import { bindReflectionsToggle } from '../effects/water/miroirs'
 import { ImpactDebris } from './fx/debris'
 import { Footprints } from './fx/footprints'
 import { LongGun, Pistol } from './gear/gunfx'
@@ -14,7 +16,6 @@ import { GRIP, gunFrame, SUPPORT } from './gear/weapons'
 import { byId } from './hud/panels'
 import { loadWorld } from './level/load-map'
 import { playerFrame } from './loop'
-import { bindReflectionsToggle, People } from './neant'
 import { firstPersonHead, installOcclusionDither } from './render/see-through'
 import { warmUp } from './render/warm-up'
 import { DADA_BUILD } from './state'
@@ -55,8 +56,9 @@ export async function startPlayer(engine: Engine, mapId: string | null): Promise
   }
 }
 
+/** The game's page says so itself, once its loading screen has lifted. */
 const ready = () => {
-  document.documentElement.dataset.pret = ''
+  if (!document.body.classList.contains('jeu')) document.documentElement.dataset.pret = ''
 }
 
 function wantsRetro(): boolean {
@@ -147,7 +149,7 @@ async function enterMap(engine: Engine, world: WorldRuntime): Promise<void> {
   dada.root.rotation.y = state.rig!.yaw = state.camYaw = yaw
 
   const { map, W } = world
-  document.title = `Vantorel · ${map.name || map.id} (joueur)`
+  if (!document.body.classList.contains('jeu')) document.title = `Vantorel · ${map.name || map.id} (joueur)`
   document.body.classList.add('world')
   for (const bar of document.querySelectorAll<HTMLElement>('.mon-bar')) bar.hidden = true
   setTimeout(() => document.querySelector('.help')?.classList.add('faded'), HELP_FADES_MS)
@@ -186,7 +188,8 @@ async function enterMap(engine: Engine, world: WorldRuntime): Promise<void> {
 /** The map's people, built while one walks already. */
 function bringPeople({ state, civ, panels }: Engine, { W }: WorldRuntime): void {
   const { position } = state.dada!.root
-  const people = new People(W, { others: () => [position] })
+  const others = [position]
+  const people = new People(W, { others: () => others })
   state.people = people
   W.anims.push((_time, step) => people.update(step))
   const inGame = document.body.classList.contains('jeu')
@@ -196,7 +199,9 @@ function bringPeople({ state, civ, panels }: Engine, { W }: WorldRuntime): void 
     })
     .then(() => {
       for (const person of people.list) {
-        if (!person.dead) civ.adopt(person, { guard: person.o.tenue === 'garde armé' })
+        // The game adopts those whom it added itself in the meantime.
+        if (person.dead || !people.npcs.includes(person.o)) continue
+        civ.adopt(person, { guard: person.o.tenue === 'garde armé' })
       }
     })
     .catch(error => console.warn('personnages', error))

@@ -24,187 +24,46 @@ import type { AimRig } from '../armes/aim'
 import type { GRAB, SLING, Sling, SlingMount } from '../armes/sling'
 import type { GunFrame, GunModel, GunPoints, GunPose, HandFrame, HandHold, Triple } from '../armes/types'
 import type { Character, Side } from '../characters/types'
+import type { Civilians } from '../creatures/civilians'
+import type { NavGrid } from '../creatures/nav'
+import type { People } from '../creatures/people'
+import type {
+  CivilianRecord,
+  Grip,
+  GripKind,
+  Horde,
+  Infestation,
+  ListLine,
+  MonsterRecord,
+  PositionXZ,
+  ShootModeClass,
+} from '../creatures/types'
 import type { Viewport } from '../world/render/viewport'
-import type { LodTile, MapDocument, MapItem, MapWorld, RoomGraph } from '../world/types'
+import type { LodTile, MapDocument, MapWorld, RoomGraph } from '../world/types'
 import type { Calibre, HitReactor, HitReport, ShootMode } from '../wounds/types'
 
-export type { GunFrame, GunModel, GunPoints, GunPose, HandFrame, HandHold, Side, Triple, Viewport }
-
-/** A place on the plan. */
-export type PositionXZ = { x: number; z: number }
-
-// ------------------------------------------------------------------------- monsters, people, infestation
-
-export interface MonsterBrain {
-  /** `down` while crawling. */
-  state: string
-  goal: Vector3 | null
-  /** Seconds until it may strike again. */
-  cool: number
-  set(state: string): void
-}
-
-/** One live monster. */
-export interface MonsterRecord {
-  c: Character
-  shooter: ShootMode
-  id: string
-  brain: MonsterBrain
-  /** Its attack, while one runs: `both`, `bite`, or another kind, which counts as a swipe. */
-  anim?: { kind?: string } | null
-  grabCool: number
-  busy?: unknown
-}
-
-/** A row of the panels of the range. */
-export interface ListLine {
-  text: string
-  state: string
-  focus: boolean
-}
-
-/** Somebody whom monsters may attack. */
-export interface Prey {
-  key: string
-  name: string
-  pos: Vector3
-  eye: Vector3
-}
-
-export interface HordeOptions {
-  vp: Viewport
-  ShootModeClass: ShootModeClass
-  floorR: number
-  dada: () => Character | null
-  wall: () => Mesh | null
-  surfaces: () => Object3D[]
-  avoid: () => Vector3[]
-  onAttack: (monster: MonsterRecord, prey: Prey) => void
-  /** Where Dada lies; null while his root tells. */
-  dadaPos: () => Vector3 | null
-  donors: () => ShootMode[]
-  prey: () => Prey[]
-}
-
-export interface Horde {
-  list: MonsterRecord[]
-  immortal: boolean
-  floorR: number
-  /** Set on a map. */
-  collide: ((position: Vector3, radius: number) => void) | null
-  world: WorldRuntime | null
-  at(who: { c: Character; shooter: ShootMode }, out?: Vector3): Vector3
-  standing(who: { c: Character; shooter: ShootMode }): boolean
-  /** How many heard it. */
-  noise(position: Vector3, radius: number, label?: string): number
-  hurt(shooter: ShootMode, from: Vector3): void
-  spawn(seed?: number): MonsterRecord | null
-  clear(): void
-  dismember(monster?: MonsterRecord): unknown
-  lines(focus?: ShootMode | null): ListLine[]
-  update(step: number, time: number): void
-}
-
-/** A human that can be shot: the target of the range, a civilian, or one of the map's people. */
-export interface HumanRecord {
-  c: Character
-  shooter: ShootMode
-  name: string
-  /** The range's target. */
-  target: boolean
-  /** Shown and shootable. */
-  on(): boolean
-  ami?: boolean
-  npc?: unknown
-}
-
-export interface CiviliansOptions {
-  vp: Viewport
-  horde: Horde
-  ShootModeClass: ShootModeClass
-  floorR: number
-  build: { detail: 'normal'; textureSize: number }
-  dada: () => Character | null
-  wall: () => Mesh | null
-  surfaces: () => Object3D[]
-}
-
-export interface Civilians {
-  /** The target comes first. */
-  list: HumanRecord[]
-  readonly target: HumanRecord | null
-  /** Enabled humans. */
-  readonly count: number
-  contamination: boolean
-  collide: ((position: Vector3, radius: number) => void) | null
-  /** Where the living stand, within 1.6 m of Dada's height. */
-  standing(): Vector3[]
-  prey(): Prey[]
-  attacked(monster: MonsterRecord, human: Prey): void
-  alarm(monster: MonsterRecord): void
-  setTarget(character: Character, shooter: ShootMode, on: () => boolean): HumanRecord
-  reset(human: HumanRecord): void
-  heal(human: HumanRecord): void
-  noise(position: Vector3, radius: number, label?: string): number
-  shot(human: HumanRecord, from: Vector3): void
-  aimed(human: HumanRecord): void
-  spawn(seed?: number): HumanRecord | null
-  clear(): void
-  adopt(person: MapPerson, options?: { guard?: boolean }): HumanRecord | null
-  lines(focus?: ShootMode | null): ListLine[]
-  update(step: number): void
-  late(step: number): void
-}
-
-/** One of the map's people. Its outfit is a field of the map's item. */
-export interface MapPerson {
-  c: Character
-  dead: boolean
-  o: MapItem
-}
-
-export interface People {
-  list: MapPerson[]
-  update(step: number): void
-  load(progress?: (done: number, total: number) => void): Promise<void>
-}
-
-export interface Grip {
-  m: MonsterRecord
-  /** Each anchor hangs on one of the victim's bones. */
-  links: { anchor: Object3D }[]
-  rate: number
-  kind: GripKind
-  feed: boolean
-}
-export type GripKind = 'both' | 'swipe' | 'bite'
-
-/** The tendrils that hold one victim. */
-export interface Infestation {
-  readonly dada: Character | null
-  /** True while any monster holds. */
-  readonly held: boolean
-  readonly grips: Map<MonsterRecord, Grip>
-  /** Pulse of the veins, 0 to 1. */
-  beat: number
-  install(character: Character): void
-  update(step: number, victim: { dead: boolean }): void
-  late(step: number): void
-  /** Health a second. */
-  drain(): number
-  first(): Grip | null
-  grab(monster: MonsterRecord, options: { kind: GripKind; feed?: boolean }): Grip | null
-  release(monster: MonsterRecord, reason?: 'snap' | 'struggle' | 'shot' | 'gone' | 'down'): boolean
-  clear(): void
-  stats(): { grips: number; stubs: number; last: unknown; spots: number }
-}
-
-/** Where a walker can go on a map; the creatures make it, once for each world. */
-export interface NavGrid {
-  libreEntre(a: PositionXZ, b: PositionXZ, floor?: string): boolean
-  degager(position: PositionXZ, floor?: string, radius?: number): PositionXZ | null
-  vers(agent: object, position: PositionXZ, goal: PositionXZ, floor?: string): PositionXZ
-  coince(agent: object, position: PositionXZ, floor?: string): PositionXZ | null
+export type {
+  CivilianRecord,
+  Civilians,
+  Grip,
+  GripKind,
+  GunFrame,
+  GunModel,
+  GunPoints,
+  GunPose,
+  HandFrame,
+  HandHold,
+  Horde,
+  Infestation,
+  ListLine,
+  MonsterRecord,
+  NavGrid,
+  People,
+  PositionXZ,
+  ShootModeClass,
+  Side,
+  Triple,
+  Viewport,
 }
 
 // ------------------------------------------------------------------------------------ sounds and effects
@@ -373,28 +232,27 @@ export interface DotReport {
 }
 export interface ShotResult {
   hit: HitReport | null
-  owner: string | null
+  /** A monster's id, a human's name. */
+  owner: number | string | null
   dot: DotReport | null
 }
 export interface VolleyResult {
   hits: (HitReport | null)[]
   dirs: Vector3[]
   touched: number
-  owners: string[]
+  owners: (number | string)[]
   ms: number
   dot: DotReport | null
 }
 
 // ------------------------------------------------------------------------------------------- hit resolver
 
-export type ShootModeClass = new (vp: Viewport, character: () => Character | null) => ShootMode
-
 /** A character that can be shot: `m` for a monster, `h` for a human. */
 export interface Shootable {
   c: Character
   shooter: ShootMode
   m?: MonsterRecord
-  h?: HumanRecord
+  h?: CivilianRecord
 }
 
 export type HitKind = 'monstre' | 'cible' | 'morceau' | 'accessoire' | 'mur' | 'décor' | 'sol'
@@ -611,6 +469,11 @@ export interface LifeOptions {
   ground?: (x: number, z: number) => number
 }
 
+/** A monster or a person: Dada flinches and falls away from its body. */
+export interface Attacker {
+  c: Character
+}
+
 export interface Life extends MoveLife {
   max: number
   hp: number
@@ -631,13 +494,13 @@ export interface Life extends MoveLife {
   /** What is flashed on the screen. */
   attack(monster: MonsterRecord): string | null
   /** Health taken. */
-  hurt(amount: number, source?: MonsterRecord | null): number
+  hurt(amount: number, source?: Attacker | null): number
   set(value: unknown): void
   heal(): void
   struggle(side?: Side | null): boolean
   grab(monster?: MonsterRecord, kind?: GripKind): Grip | null
-  flinch(source?: MonsterRecord | null): void
-  die(source?: MonsterRecord | null): void
+  flinch(source?: Attacker | null): void
+  die(source?: Attacker | null): void
   restart(): void
   update(step: number): void
   camera(camera: PerspectiveCamera, step: number): void
@@ -903,7 +766,7 @@ export interface TargetRange {
   spawnMonster(seed?: number): MonsterRecord | null
   clearMonsters(): void
   setImmortal(on: boolean): void
-  spawnHuman(seed?: number): HumanRecord | null
+  spawnHuman(seed?: number): CivilianRecord | null
   clearHumans(): void
   setContamination(on: boolean): void
   refreshMonsterList(forced?: boolean): void
@@ -958,9 +821,9 @@ export interface PlayerApi {
   horde: Horde
   targets: Targets
   spawnMonster(seed?: number): MonsterRecord | null
-  readonly humans: HumanRecord[]
+  readonly humans: CivilianRecord[]
   civ: Civilians
-  spawnHuman(seed?: number): HumanRecord | null
+  spawnHuman(seed?: number): CivilianRecord | null
   clearHumans(): void
   setContamination(on: boolean): void
   get health(): number

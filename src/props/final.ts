@@ -22,6 +22,7 @@ import {
   Vector3,
 } from 'three'
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
+import { applyTrample } from '../effects/air/trample'
 import { hexToRgb } from '../shared/colours'
 import { saturate } from '../shared/maths'
 import { addPatch, type ShaderPatch } from '../shared/patch'
@@ -211,14 +212,14 @@ export function swayMaterial<M extends Material>(
   material: M,
   amplitude: number,
   heightScale: number,
-  _trample: TrampleKind | null = null,
+  trample: TrampleKind | null = null,
 ): M {
   const { map = null, alphaTest, side } = material as Material & { map?: Texture | null }
   const depthMat = new MeshDepthMaterial({ depthPacking: RGBADepthPacking, map, alphaTest, side })
   const distanceMat = new MeshDistanceMaterial({ map, alphaTest, side })
   const sway = vegetationSwayPatch(amplitude, heightScale)
   for (const each of [applyRetroSnap(material), depthMat, distanceMat]) {
-    addPatch(each, sway)
+    addPatch(applyTrample(each, trample), sway)
   }
   Object.assign(material.userData, { ps1: true, depthMat, distanceMat })
   return material

@@ -243,7 +243,7 @@ export interface ModelInfo {
   flat?: boolean
   wall?: boolean
   hang?: HangInfo
-  mirror?: unknown
+  mirror?: MirrorInfo
   chaine?: unknown
   seat?: unknown
 }
@@ -255,6 +255,14 @@ export interface HangInfo {
   bottom: number
   top: number
   half?: number
+}
+
+/** The glass of a model: its centre, its size, where it looks (−z when not given) and the rise of its arched top. */
+export interface MirrorInfo {
+  pos: Triple
+  size: [number, number]
+  normal?: Triple
+  arch?: number
 }
 
 export interface ModelLight {
@@ -940,8 +948,9 @@ export interface BuildingHookOptions {
 }
 
 export interface BuildingHook {
-  /** Answers the height of its top above the frame. */
-  (batch: BatchBuilder, world: MapWorld, item: MapItem, options: BuildingHookOptions): number
+  /** Answers the height of its top above the frame; false for a kind that it doesn't draw. */
+  (batch: BatchBuilder, world: MapWorld, item: MapItem, options: BuildingHookOptions): number | false
+  kinds?: readonly string[]
   handles(item: MapItem): boolean
 }
 
@@ -996,7 +1005,7 @@ export interface FinalHooks {
   tireTracks?: PlacedPass
   scorch?: PlacedPass
   fire?: PlacedPass
-  mirror?(world: MapWorld, item: MapItem, mirror: unknown, placement: Matrix4): void
+  mirror?(world: MapWorld, item: MapItem, mirror: MirrorInfo, placement: Matrix4): void
   chaineLustre?(world: MapWorld, item: MapItem, chaine: unknown, placement: Matrix4): void
 
   [prop: `prop:${string}`]: ItemPass | undefined

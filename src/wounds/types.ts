@@ -682,6 +682,8 @@ export interface PieceHolder {
 }
 
 export interface SeveredPiece {
+  /** Whose it was. */
+  readonly character: Character
   cut: CutPlane
   root: Group
   /** Skin indices of its bones, parents first. */

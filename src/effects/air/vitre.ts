@@ -6,7 +6,7 @@ import {
   type ColorRepresentation,
   type DirectionalLight,
   EquirectangularReflectionMapping,
-  type Material,
+  Material,
   MeshStandardMaterial,
   type Scene,
   type Texture,
@@ -57,8 +57,14 @@ export function useSkyReflection<M extends Reflective>(material: M): M {
   skyReflection.tex ??= paintSkyTexture(NIGHT_SKY, MOON_DIRECTION, MOONLIGHT, 1)
   skyReflection.mats.add(material)
   material.envMap = skyReflection.tex
-  material.onBeforeRender = (_renderer, scene) => refreshSkyReflection(scene)
+  material.onBeforeRender = beforeDraw
   return material
+}
+
+/** The engine hangs a step of its own on every material's prototype. */
+function beforeDraw(this: Material, ...draw: Parameters<Material['onBeforeRender']>): void {
+  Material.prototype.onBeforeRender.apply(this, draw)
+  refreshSkyReflection(draw[1])
 }
 
 export function refreshSkyReflection(scene: Scene): void {

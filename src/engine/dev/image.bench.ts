@@ -1,5 +1,6 @@
 // What a frame of the game costs beside a bare drawing of the same scene, with eight people in sight whose bodies
 // can all be hurt; what culling spares; and how much a frame leaves to the garbage collector.
+import type { MapNpc } from '../../creatures/types'
 import type { Banc, Mesure } from '../../shared/banc'
 import type { PlayerApi, ShootModeClass } from '../types'
 
@@ -48,7 +49,9 @@ async function peupler(page: Page): Promise<void> {
     vp.stage.add(c.root)
     const tireur = new (shooter.constructor as ShootModeClass)(vp, () => c)
     tireur.sync()
-    civ.list.push({ c, shooter: tireur, name: `personne ${i}`, target: false, on: () => true })
+    Object.assign(civ.adopt({ c, o: { id: `${i}` }, routine: {}, external: true } as MapNpc), {
+      shooter: tireur,
+    })
   }
 }
 

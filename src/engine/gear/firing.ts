@@ -1,8 +1,8 @@
 // Pulling the trigger: whether the gun fires, where its bullets go, and who hears it.
 
 import { Vector3 } from 'three'
+import { MONSTER_SENSES } from '../../creatures/monsters/senses'
 import { UP } from '../../shared/space'
-import { MONSTER_SENSES } from '../neant'
 import type { CastHit, DotReport, Engine, Shootable, ShotResult, VolleyResult } from '../types'
 import { throwShell } from './cycles'
 

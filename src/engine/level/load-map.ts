@@ -12,6 +12,7 @@ import {
   type PointLight,
   type Vector3,
 } from 'three'
+import { navGridOf } from '../../creatures/nav'
 import { mod, TAU } from '../../shared/maths'
 import { buildExterior } from '../../world/build'
 import { checkMap } from '../../world/check-map'
@@ -23,7 +24,6 @@ import { lightPreset } from '../../world/scene/light-presets'
 import { installGpuPainter } from '../../world/textures/painter'
 import type { MapDocument, MapWorld } from '../../world/types'
 import { setGroundProvider } from '../../wounds/blood/pools'
-import { navGridOf } from '../neant'
 import { installInstanceBuckets } from '../render/buckets'
 import { installFloorCulling } from '../render/floor-culling'
 import { installRoomCulling } from '../render/room-culling'

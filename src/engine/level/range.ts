@@ -8,7 +8,7 @@ import type { Character } from '../../characters/types'
 import { clamp } from '../../shared/maths'
 import { byId, onClick, ouiNon, setText } from '../hud/panels'
 import { DADA_BUILD } from '../state'
-import type { TargetRange as Api, Engine, HumanRecord, ListLine, MonsterRecord } from '../types'
+import type { TargetRange as Api, CivilianRecord, Engine, ListLine, MonsterRecord } from '../types'
 
 export const TARGET_DISTANCE = { min: 3, max: 15, step: 0.5 }
 /** Radius of the floor disc. */
@@ -175,7 +175,7 @@ export class TargetRange implements Api {
     setText('mon-immortal', `Monstres immortels : ${ouiNon(on)}`)
   }
 
-  spawnHuman(seed = randomSeed()): HumanRecord | null {
+  spawnHuman(seed = randomSeed()): CivilianRecord | null {
     const human = this.engine.civ.spawn(seed)
     if (!human) {
       this.engine.panels.showNote('6 humains au plus')

@@ -2,7 +2,7 @@ import { BoxGeometry, Group, Mesh, MeshBasicMaterial, Ray, Vector3 } from 'three
 import { beforeEach, expect, it, vi } from 'vitest'
 import { makeMannequin } from '../../wounds/dev/mannequin'
 import type { ShootMode } from '../../wounds/types'
-import type { BulletHoles, HumanRecord, MonsterRecord, Shootable, WorldRuntime } from '../types'
+import type { BulletHoles, CivilianRecord, MonsterRecord, Shootable, WorldRuntime } from '../types'
 import { Targets } from './targets'
 
 const FORWARD = new Vector3(0, 0, 1)
@@ -45,7 +45,7 @@ function stand(z: number, kind: 'm' | 'h' = 'h'): Shootable {
     fireRay: vi.fn(() => ({ piece: 'x' })),
     fireRays: vi.fn((_origin: Vector3, dirs: Vector3[]) => dirs.map((_, i) => (i ? null : { piece: 'x' }))),
   } as unknown as ShootMode
-  const who: Shootable = { c, shooter, [kind]: {} as MonsterRecord & HumanRecord }
+  const who: Shootable = { c, shooter, [kind]: {} as MonsterRecord & CivilianRecord }
   people.push(who)
   return who
 }

@@ -60,7 +60,7 @@ class Holder {
   grab(m: MonsterRecord, { kind, feed = false }: { kind: GripKind; feed?: boolean }) {
     if (!this.willing) return null
     const grip = { m, kind, feed, links: [], rate: this.rate }
-    this.grips.set(m, grip)
+    this.grips.set(m, grip as never)
     return grip
   }
   release(m: MonsterRecord, reason: string) {
@@ -141,8 +141,8 @@ describe('attacks', () => {
     ['both', 'down', true, 'Griffé !', 4, 7],
   ])('%s by one that is in state %s, willing to hold %s: %s', (kind, state, willing, text, least, most) => {
     const m = monster()
-    m.anim = { kind }
-    m.brain.state = state
+    Object.assign(m, { anim: { kind } })
+    Object.assign(m.brain, { state })
     holder.willing = willing
     vi.spyOn(Math, 'random').mockReturnValue(0.1)
     expect(life.attack(m)).toBe(text)

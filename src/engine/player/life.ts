@@ -2,17 +2,15 @@
 
 import { type Bone, type Material, type Mesh, type Object3D, Quaternion, Vector3 } from 'three'
 import type { Character } from '../../characters/types'
+import { ATTACK_DAMAGE } from '../../creatures/civilians/harm'
+import { GRAB_CHANCE, Infestation } from '../../creatures/monsters/infestation'
 import { clamp, damp, lerp } from '../../shared/maths'
 import { between } from '../../shared/random'
 import { HitReactor } from '../../wounds/reactions/reactor'
 import { type Bounce, either, type Fall, fly, land } from '../fx/falling'
 import { CONDITION_LEVELS, ConditionPanel, DEAD_LEVEL } from '../hud/condition'
-import { Infestation } from '../neant'
 import type * as T from '../types'
 
-/** Health that an attack takes. */
-export const ATTACK_DAMAGE = { swipe: [6, 10], bite: [10, 15], crawl: [4, 7], grab: [3, 5] } as const
-export const GRAB_CHANCE = { swipe: 0.2, bite: 0.35, both: 1 }
 /** Taps that free him at full health and at none; how many are forgotten a second; one on the same side again. */
 export const STRUGGLE_TAPS = { min: 6, max: 10, decay: 1.1, same: 0.5 }
 export const HELD_SLOW = 0.32
@@ -154,7 +152,7 @@ export class Life implements T.Life {
     return kind === 'bite' ? 'Mordu !' : 'Griffé !'
   }
 
-  hurt(amount: number, source: T.MonsterRecord | null = null): number {
+  hurt(amount: number, source: T.Attacker | null = null): number {
     if (this.dead || !(amount > 0)) return 0
     this.flashK = 1
     this.shakeK = Math.max(this.shakeK, 0.8)
@@ -174,7 +172,7 @@ export class Life implements T.Life {
     this.set(this.max)
   }
 
-  private take(amount: number, source: T.MonsterRecord | null): number {
+  private take(amount: number, source: T.Attacker | null): number {
     const taken = Math.min(this.hp, amount)
     this.hp -= taken
     if (this.hp <= 0) this.die(source)
@@ -182,7 +180,7 @@ export class Life implements T.Life {
     return taken
   }
 
-  flinch(source: T.MonsterRecord | null = null): void {
+  flinch(source: T.Attacker | null = null): void {
     const dada = this.dada()
     if (!dada) return
     let from = 0
@@ -363,7 +361,7 @@ export class Life implements T.Life {
 
   // -------------------------------------------------------------------------------------- death, and after it
 
-  die(source: T.MonsterRecord | null = null): void {
+  die(source: T.Attacker | null = null): void {
     const dada = this.dada()
     if (this.dead || !dada) return
     this.dead = true

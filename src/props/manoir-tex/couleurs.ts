@@ -1,8 +1,9 @@
 // The colour arithmetic of every interior painter: bytes, and mixes that stay whole numbers.
 
 import { hexToRgb } from '../../shared/colours'
-import { clamp, saturate } from '../../shared/maths'
+import { clamp } from '../../shared/maths'
 import type { Rgb } from '../../world/textures/tex'
+import { mixBytes } from '../final'
 
 export const BLACK: Readonly<Rgb> = [0, 0, 0]
 
@@ -10,14 +11,7 @@ export const BLACK: Readonly<Rgb> = [0, 0, 0]
 export const parseHexColor: (text: string) => Rgb = hexToRgb
 
 /** `t` is clamped, and every channel goes to the nearest whole number: `mixC` on the graphics card. */
-export function lerpRgb(a: readonly number[], b: readonly number[], t: number): Rgb {
-  const k = saturate(t)
-  return [
-    Math.round(a[0] + (b[0] - a[0]) * k),
-    Math.round(a[1] + (b[1] - a[1]) * k),
-    Math.round(a[2] + (b[2] - a[2]) * k),
-  ]
-}
+export const lerpRgb = mixBytes
 
 /** Times one factor, or one a channel; not rounded. */
 export function scaleRgb(c: readonly number[], k: number | readonly number[]): Rgb {

@@ -2,7 +2,10 @@
 
 export * from './cache'
 export * from './couleurs'
+export * from './esquisses'
 export * from './garnitures'
 export * from './parois'
+export * from './pinceau'
 export * from './relief'
 export * from './sols'
+export * from './toiles'

@@ -1,5 +1,10 @@
-// The dressing of rooms.
+// The dressing of rooms, their stairs and balustrades.
 
 import type { FinalHooks } from '../../world/types'
+import { balustrade, stairs } from './escalier'
+import { roomDress } from './habillage'
+import { windowGlass } from './matieres'
 
-export const MANOR_PASSES: FinalHooks = {}
+export { hangHeight } from './accrochage'
+
+export const MANOR_PASSES: FinalHooks = { roomDress, stairs, balustrade, windowGlass }

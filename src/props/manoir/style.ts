@@ -3,10 +3,12 @@
 
 import type { MapItem } from '../../world/types'
 
-export type FloorKind = 'parquet' | 'marbre' | 'dalles' | 'moquette' | 'cuisine' | 'ciment' | 'planches' | 'terre'
+export type FloorKind =
+  'parquet' | 'marbre' | 'dalles' | 'moquette' | 'cuisine' | 'ciment' | 'planches' | 'terre'
 export type Wallpaper = 'damas vert' | 'damas bordeaux' | 'rayures' | 'feuillage' | 'bleu nuit'
 export type WallSkin = Wallpaper | 'pierre' | 'planches'
-export type Ceiling = 'caissons' | 'plâtre' | 'poutres' | 'verrière' | 'voûte' | 'coupole' | 'cave' | 'charpente'
+export type Ceiling =
+  'caissons' | 'plâtre' | 'poutres' | 'verrière' | 'voûte' | 'coupole' | 'cave' | 'charpente'
 
 export interface RoomStyle {
   floor: FloorKind
@@ -97,7 +99,15 @@ export function roomStyle(
   }
   if (kind === 'grenier' || /attic|observatory stair/i.test(name)) {
     const breach = /breach/i.test(name)
-    return { floor: 'planches', wall: 'planches', wains: 0, ceil: 'charpente', drape: null, noSconce: true, breach }
+    return {
+      floor: 'planches',
+      wall: 'planches',
+      wains: 0,
+      ceil: 'charpente',
+      drape: null,
+      noSconce: true,
+      breach,
+    }
   }
   const [floor, wall] = ROOM_KIND_SURFACES.get(kind) ?? [laid ?? 'parquet', 'rayures']
   return {

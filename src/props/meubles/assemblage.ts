@@ -68,7 +68,16 @@ export class FurnitureBuilder {
   }
 
   /** Unturned, (x, y, z) is the middle of its bottom face. */
-  box(w: number, h: number, d: number, x: number, y: number, z: number, mat: Material, opts: PartOptions = {}) {
+  box(
+    w: number,
+    h: number,
+    d: number,
+    x: number,
+    y: number,
+    z: number,
+    mat: Material,
+    opts: PartOptions = {},
+  ) {
     const geo = new BoxGeometry(w, h, d)
     if (opts.rx) geo.rotateX(opts.rx)
     if (opts.rz) geo.rotateZ(opts.rz)
@@ -147,7 +156,9 @@ function standBetween<G extends BufferGeometry>(geo: G, a: Place, b: Place): G {
   const foot = vector(a)
   const axis = vector(b).sub(foot)
   geo.translate(0, axis.length() / 2, 0)
-  return geo.applyQuaternion(new Quaternion().setFromUnitVectors(UP, axis.normalize())).translate(foot.x, foot.y, foot.z)
+  return geo
+    .applyQuaternion(new Quaternion().setFromUnitVectors(UP, axis.normalize()))
+    .translate(foot.x, foot.y, foot.z)
 }
 
 function vector([x, y, z]: Place): Vector3 {

@@ -23,8 +23,10 @@ export const FURNITURE_MATERIALS = {
   pine: () => textured('pin', brokenWoodTex, 0.8),
   velvet: (colour: string) => textured(`velours:${colour}`, () => velvetTexture(colour), 0.95),
   leather: (colour: string) => furnitureMaterial(`cuir:${colour}`, colour, { roughness: 0.45 }),
-  brass: () => furnitureMaterial('laiton', '#9a7a30', { roughness: 0.35, metalness: 0.75, envMapIntensity: 0.4 }),
-  gold: () => furnitureMaterial('dorure', '#a8823a', { roughness: 0.35, metalness: 0.8, envMapIntensity: 0.5 }),
+  brass: () =>
+    furnitureMaterial('laiton', '#9a7a30', { roughness: 0.35, metalness: 0.75, envMapIntensity: 0.4 }),
+  gold: () =>
+    furnitureMaterial('dorure', '#a8823a', { roughness: 0.35, metalness: 0.8, envMapIntensity: 0.5 }),
   iron: () => furnitureMaterial('fonte', '#1c1a18', { roughness: 0.55, metalness: 0.5 }),
   marble: () => furnitureMaterial('marbre', '#c8c2b6', { roughness: 0.3 }),
   dmarble: () => furnitureMaterial('marbre-noir', '#2a2826', { roughness: 0.3 }),
@@ -32,11 +34,17 @@ export const FURNITURE_MATERIALS = {
     finalMaterial('final:meuble:pierre', () =>
       texturedFurnitureMaterial(ashlarTexture(), { roughness: 0.95, bumpMap: ashlarBumpMap(), bumpScale: 6 }),
     ),
-  cloth: (colour: string) => furnitureMaterial(`tissu:${colour}`, colour, { roughness: 0.95, side: DoubleSide }),
+  cloth: (colour: string) =>
+    furnitureMaterial(`tissu:${colour}`, colour, { roughness: 0.95, side: DoubleSide }),
   wax: () => furnitureMaterial('cire', '#d8d0b8', { roughness: 0.5 }),
   china: () => furnitureMaterial('porcelaine', '#d8d4c8', { roughness: 0.25 }),
   glass: () =>
-    furnitureMaterial('verre', '#4a5a58', { roughness: 0.1, metalness: 0.2, transparent: true, opacity: 0.55 }),
+    furnitureMaterial('verre', '#4a5a58', {
+      roughness: 0.1,
+      metalness: 0.2,
+      transparent: true,
+      opacity: 0.55,
+    }),
   bone: () => furnitureMaterial('os', '#d2c6a6'),
   fur: (colour: string) => furnitureMaterial(`fourrure:${colour}`, colour, { roughness: 1 }),
   meat: () => furnitureMaterial('viande-pourrie', '#4a2a18', { roughness: 0.5 }),
@@ -54,8 +62,15 @@ export function texturedFurnitureMaterial(map: Texture, overrides: Overrides = {
 }
 
 /** The first call with a key decides its colour and overrides. */
-export function furnitureMaterial(key: string, colour: string, overrides: Overrides = {}): MeshStandardMaterial {
-  return finalMaterial(`final:meuble:${key}`, () => new MeshStandardMaterial({ ...FACETED, color: colour, ...overrides }))
+export function furnitureMaterial(
+  key: string,
+  colour: string,
+  overrides: Overrides = {},
+): MeshStandardMaterial {
+  return finalMaterial(
+    `final:meuble:${key}`,
+    () => new MeshStandardMaterial({ ...FACETED, color: colour, ...overrides }),
+  )
 }
 
 export function unlitFurnitureMaterial(key: string, colour: string): MeshBasicMaterial {

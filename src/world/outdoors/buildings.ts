@@ -97,7 +97,7 @@ export function addBuilding(world: MapWorld, item: MapItem): void {
       top = drawBuilding(batch, site)
       return
     }
-    top = hook(batch, world, item, {
+    const drawn = hook(batch, world, item, {
       w,
       d,
       floors: site.height / STOREY,
@@ -108,6 +108,7 @@ export function addBuilding(world: MapWorld, item: MapItem): void {
       wallC: site.wallColor,
       roofC: site.roofColor,
     })
+    top = drawn || site.height
   })
   if (model) {
     const vertical = (site.height / STOREY / (model.entry.floors ?? 1)) as number

@@ -67,7 +67,7 @@ export class SeveredPiece implements T.SeveredPiece {
   private readonly plan: RagdollOptions
 
   constructor(
-    private readonly character: Character,
+    readonly character: Character,
     { cut, damage, attached = [], pose, dir, limits, pools = null, speed = 1 }: PieceOptions,
   ) {
     const { bones, boneInverses } = character.skeleton

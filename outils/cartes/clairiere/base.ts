@@ -1,20 +1,33 @@
 // The clearing where the meteorite came down: a logging cut in wet spruce woods, at night. It came in low from
 // the north-east, ploughed a furrow through the trees and lies steaming in its crater; the loggers left their
-// pickup at the landing and ran. One arrives by their road, and sees the glow behind the trunks first.
-import { lerp, smoothstep } from '../../src/shared/maths'
-import { rngOf } from '../../src/shared/random'
-import { polylineDistance } from '../../src/world/geo'
-import type { MapDocument, MapItem, Point2 } from '../../src/world/types'
-import { Chantier, cap, collines, dans, pres } from './chantier'
+// pickup at the landing and ran. One arrives by their road, which leaves Elk Hollow Road in the south-east, and
+// sees the glow behind the trunks first. Chapters 1, 2 and 5 are events of this place.
+import { lerp, smoothstep } from '../../../src/shared/maths'
+import { pick, rngOf } from '../../../src/shared/random'
+import { polylineDistance } from '../../../src/world/geo'
+import type { MapDocument, MapItem, Point2 } from '../../../src/world/types'
+import { Chantier, cap, cercle, collines, dans, jalons, pres } from '../chantier'
 
-const METEORITE: Point2 = [37.77, 36.3]
+export const METEORITE: Point2 = [37.77, 36.3]
 const SILLON: Point2[] = [
   [46, 29.6],
   [55, 23],
   [65, 15.6],
   [76, 8],
 ]
-const ROUTE: Point2[] = [
+/** Elk Hollow Road, from the east edge to the south edge. */
+export const GRAND_ROUTE: Point2[] = [
+  [176, 100],
+  [166, 112],
+  [157, 124],
+  [146, 134],
+  [134, 144],
+]
+/** The logging road, from Elk Hollow Road up to the landing. */
+export const ROUTE: Point2[] = [
+  [157, 123],
+  [146, 115],
+  [133, 107.5],
   [120, 101],
   [108, 97.5],
   [97, 88],
@@ -27,15 +40,54 @@ const TRAINE: Point2[] = [
   [66, 57.5],
   [57, 50],
 ]
-const PLACE = { x: 81, y: 66, rx: 13, ry: 9.5 }
+/** The hunters' path: off the logging road, round the marsh, to the head of the furrow. */
+export const SENTIER: Point2[] = [
+  [127, 103],
+  [131, 93],
+  [138, 83],
+  [139, 71],
+  [134, 60],
+  [127, 52],
+  [122, 43],
+  [121, 31],
+  [114, 21],
+  [103, 16],
+  [91, 14],
+  [82, 9],
+  [76, 8],
+]
+/** The timber company's fence, in three lengths: the road goes through it, and a spruce has crushed it on the path. */
+const CLOTURES: Point2[][] = [
+  [
+    [96, 144],
+    [104, 124],
+    [112, 108],
+    [114.6, 102.4],
+  ],
+  [
+    [117.2, 96.4],
+    [122, 84],
+    [127, 68],
+    [130, 58.6],
+  ],
+  [
+    [132.6, 55.4],
+    [137, 40],
+    [141, 20],
+    [143, 0],
+  ],
+]
+/** The hunters' camp, on the marsh's east shore. */
+export const CABANE = { x: 127.5, y: 36.5 }
+export const PLACE = { x: 81, y: 66, rx: 13, ry: 9.5 }
 
 export function clairiere(): MapDocument {
   const lieu = new Chantier('exterieur', {
     id: 'ext-v3ts4y',
-    name: 'Meteor',
+    name: 'Cut 9',
     description:
       'Une coupe forestière au nord du Maine, la nuit où la météorite est tombée. Le pick-up des bûcherons est resté au bout du chemin.',
-    size: [120, 112],
+    size: [176, 144],
     waterLevel: -2,
     fog: 'légère',
     meteo: 'pluie',
@@ -49,6 +101,8 @@ export function clairiere(): MapDocument {
   chute(lieu)
   coupe(lieu)
   chantierForestier(lieu)
+  abords(lieu)
+  sentier(lieu)
   return lieu.map
 }
 
@@ -62,9 +116,12 @@ function terrain(lieu: Chantier): void {
   lieu.relief((x, y) => {
     const crete = 4.5 * smoothstep(75, -15, x * 0.8 + y)
     const fond = -2.6 * smoothstep(24, 6, Math.hypot(x - 106, (y - 36) * 0.8))
-    return 2.4 + crete + fond + bosses(x, y) * 0.9 + mottes(x, y) * 0.22
+    const butte = 3.2 * smoothstep(30, 6, Math.hypot(x - 150, y - 72))
+    return 2.4 + crete + fond + butte + bosses(x, y) * 0.9 + mottes(x, y) * 0.22
   })
-  lieu.assise([...ROUTE, [80, 65]], 5, 5)
+  lieu.assise([...ROUTE, [80, 65]], 5, 5).assise(GRAND_ROUTE, 8, 5)
+  const replat = lieu.hauteur(CABANE.x, CABANE.y)
+  lieu.relief((x, y, h) => lerp(replat, h, smoothstep(4.5, 8, Math.hypot(x - CABANE.x, y - CABANE.y))))
   const niveau = lieu.hauteur(PLACE.x, PLACE.y)
   lieu.relief((x, y, h) => lerp(niveau, h, smoothstep(0.85, 1.5, surPlace(x, y))))
 
@@ -93,6 +150,8 @@ function terrain(lieu: Chantier): void {
     .sol('gravier', (x, y) => surPlace(x, y) < 1 + 0.2 * mottes(x, y))
     .sol('boue', (x, y) => surPlace(x, y) < 0.8 && mottes(x, y) > 0.3)
     .sol('gravier', pres(ROUTE, 2.6))
+    .sol('gravier', pres(GRAND_ROUTE, 5.5))
+    .sol('boue', (x, y) => pres(SENTIER, 1.6)(x, y) && mottes(x, y) > 0.1)
 }
 
 /** Spruce on every side; the road, the landing and the furrow stay open. */
@@ -102,6 +161,13 @@ function bois(lieu: Chantier): void {
   foret('', 'résineux', 5, [
     [50, 0],
     [120, 0],
+    [120, 26],
+    [112, 24],
+    [98, 27],
+    [93, 37],
+    [99, 47],
+    [114, 48],
+    [120, 50],
     [120, 59.6],
     [99.5, 59.6],
     [93, 55],
@@ -123,8 +189,8 @@ function bois(lieu: Chantier): void {
     [90, 92],
     [103, 102],
     [120, 106],
-    [120, 112],
-    [0, 112],
+    [120, 144],
+    [0, 144],
   ])
   foret('', 'résineux', 5, [
     [120, 60.2],
@@ -152,6 +218,37 @@ function bois(lieu: Chantier): void {
     [17, 8],
     [8, 14],
     [0, 10],
+  ])
+  foret('', 'résineux', 6, [
+    [120.5, 0],
+    [176, 0],
+    [176, 91],
+    [161, 108],
+    [154, 115.5],
+    [147, 111],
+    [134, 103],
+    [120.5, 96.5],
+    [120.5, 48],
+    [131, 45],
+    [135, 37],
+    [131, 29],
+    [120.5, 26],
+  ])
+  foret('', 'mixte', 5, [
+    [120.5, 106.5],
+    [132, 112],
+    [144, 119.5],
+    [149, 124],
+    [141, 131],
+    [126, 144],
+    [120.5, 144],
+  ])
+  foret('', 'résineux', 6, [
+    [176, 109],
+    [176, 144],
+    [143, 144],
+    [151, 137.5],
+    [163, 127],
   ])
   lieu.pose('water', { kind: 'marais', level: 0.55, pts: cercle(106, 36, 10.5, 9, 14) })
   lieu.pose('zone', { name: '', kind: 'brume', pts: cercle(104, 37, 14, 13, 12) })
@@ -257,17 +354,66 @@ function chantierForestier(lieu: Chantier): void {
     [90.6, 62.8, { variant: 1, scale: 1.2, rot: 350 }],
     [74.2, 70.8, { variant: 2, rot: 120 }],
   ])
-  lieu.pose('prop', { kind: 'voiture', variant: 2, x: 84.6, y: 64.4, rot: 318, traces: 14 })
+  lieu.pose('prop', { id: 'pro-pickup', kind: 'voiture', variant: 2, x: 84.6, y: 64.4, rot: 318, traces: 14 })
   lieu.semer('prop', 'outils', [[76.6, 72.4, { variant: 1, rot: 200 }]])
   lieu.semer('prop', 'bidons', [[88.6, 69.6, { variant: 1, rot: 30 }]])
   lieu.semer('prop', 'pneus', [[90.4, 67, { rot: 0 }]])
   lieu.semer('prop', 'caisse', [[80.2, 72.8, { variant: 0, rot: 15 }]])
-  lieu.semer('prop', 'panneau', [[110.6, 93.8, { variant: 0, rot: 100 }]])
-  const [depart, vers] = [
-    [114, 99.2],
-    [105, 95],
-  ]
-  lieu.pose('spawn', { x: depart[0], y: depart[1], rot: cap(depart[0], depart[1], vers[0], vers[1]) })
+}
+
+/** Where the county's road meets the company's: a mailbox, two signs, and the fence. */
+function abords(lieu: Chantier): void {
+  lieu.pose('path', { name: 'Elk Hollow Road', kind: 'route', width: 6.5, pts: GRAND_ROUTE })
+  for (const pts of CLOTURES) lieu.pose('fence', { kind: 'barbelés', height: 1.9, pts })
+  lieu.semer('prop', 'panneau', [
+    [149.6, 137, { variant: 0, rot: 50 }],
+    [119.4, 96.2, { variant: 1, rot: 115 }],
+  ])
+  lieu.semer('prop', 'boîte aux lettres', [[154.6, 117.6, { variant: 1, rot: 125 }]])
+  lieu.semer('rock', 'gros rocher', [
+    [149.4, 122.4, { scale: 0.8, rot: 40 }],
+    [139.6, 106.4, { scale: 0.7, rot: 190 }],
+  ])
+  const g = rngOf('clairière:fossés')
+  for (const [x, y] of jalons(ROUTE.slice(0, -2), 4.5).slice(2)) {
+    const cote = g() < 0.5 ? -1 : 1
+    const ecart = 3.4 + 1.4 * g()
+    const kind = pick(g, ['fougères', 'fougères', 'hautes herbes', 'ronces', 'buisson'])
+    const [px, py] = [x - 0.5 * cote * ecart, y + 0.87 * cote * ecart]
+    if (!pres(SENTIER, 2)(px, py)) lieu.pose('bush', { kind, x: px, y: py, scale: 0.9 + 0.5 * g() })
+  }
+  lieu.pose('spawn', { id: 'spa-route', x: 155.4, y: 122.2, rot: cap(155.4, 122.2, 146, 115) })
+}
+
+/** Narrow between boulders and young growth, then wide at the marsh, where the hunters have their camp. */
+function sentier(lieu: Chantier): void {
+  lieu.pose('path', { name: "Hunters' Path", kind: 'sentier', width: 2, pts: SENTIER })
+  lieu.pose('tree', { kind: 'épinette', etat: 'arraché', x: 135.4, y: 55, rot: 320, scale: 0.9 })
+  lieu.semer('rock', 'gros rocher', [
+    [142.4, 78.6, { scale: 1.5, rot: 20 }],
+    [134.6, 75.2, { scale: 1.2, rot: 140 }],
+    [142.8, 70.4, { scale: 1.1, rot: 250 }],
+    [104.6, 11.6, { scale: 1, rot: 80 }],
+  ])
+  const g = rngOf('clairière:sentier')
+  for (const [x, y] of jalons(SENTIER.slice(1, -2), 3.5)) {
+    const angle = g() * 2 * Math.PI
+    const [px, py] = [x + 3 * Math.cos(angle), y + 3 * Math.sin(angle)]
+    const kind = pick(g, ['fougères', 'fougères', 'buisson', 'ronces'])
+    if (!pres(SENTIER, 1.9)(px, py)) lieu.pose('bush', { kind, x: px, y: py, scale: 0.9 + 0.6 * g() })
+  }
+  lieu.semer('tree', 'mort', [
+    [112.4, 29.6, { scale: 0.9, rot: 10 }],
+    [99.2, 33, { scale: 1.1, rot: 150 }],
+    [108.6, 44.4, { scale: 0.7, rot: 260 }],
+  ])
+  const { x, y } = CABANE
+  const cabane = { kind: 'cabane', condition: 'abandonné', roof: 'appentis', w: 4.5, d: 3.5, rot: 90 }
+  lieu.pose('building', { ...cabane, name: "Hunters' Camp", x: x + 1.5, y })
+  lieu.semer('prop', 'séchoir', [[x - 2.4, y + 5.2, { variant: 0, rot: 70 }]])
+  lieu.semer('prop', 'tas de bois', [[x + 1.6, y - 3.6, { variant: 0, rot: 0 }]])
+  lieu.semer('prop', 'banc', [[x - 2.2, y - 2.6, { variant: 1, rot: 250 }]])
+  lieu.semer('prop', 'seau', [[x - 1.2, y + 2.4, { variant: 1 }]])
 }
 
 /** Nothing stands nearer than `ecart`, and no way is blocked. */
@@ -280,12 +426,4 @@ function libre(lieu: Chantier, x: number, y: number, ecart: number): boolean {
       (o.type === 'forest' && dans(o.pts!)(x, y)) ||
       (!o.pts && o.kind !== 'météorite' && Math.hypot(o.x - x, o.y - y) < ecart),
   )
-}
-
-function cercle(x: number, y: number, rx: number, ry: number, n: number): Point2[] {
-  return Array.from({ length: n }, (_, k) => {
-    const angle = (k / n) * 2 * Math.PI
-    const bosse = 1 + 0.08 * Math.sin(3 * angle + x)
-    return [x + rx * bosse * Math.cos(angle), y + ry * bosse * Math.sin(angle)]
-  })
 }

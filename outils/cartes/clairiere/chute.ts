@@ -1,0 +1,312 @@
+// Chapter 1, The Fall. Where is Kevin? The way is a loop: his tracks leave the logging road for the hunters' path,
+// which goes round the marsh and down the furrow to the crater; the way back is the short one, over the landing,
+// where Lionel lies by his truck. Until then there are only traces.
+import type { MapDocument, MapItem } from '../../../src/world/types'
+import { Chantier, cap, cercle } from '../chantier'
+import { JO_ARMEE, pages } from '../distribution'
+import { CABANE, clairiere, METEORITE } from './base'
+
+const CAMESCOPE = "Kevin's Camcorder"
+const CLE = "Lionel's Truck Key"
+/** Triggers that others wait for. */
+const CASSETTE = 'The Tape'
+const RETOUR = 'The Way Back'
+
+export function chute(): MapDocument {
+  const lieu = Chantier.evenement(clairiere(), 'ext-v3ts4y--the-fall', 'The Fall', 1, {
+    name: 'Cut 9',
+    description: 'La nuit du 19 octobre. Kevin Dawson n’est pas rentré.',
+  })
+  carrefour(lieu)
+  voitureDeDale(lieu)
+  marais(lieu)
+  cratere(lieu)
+  jetee(lieu)
+  retour(lieu)
+  return lieu.map
+}
+
+function dire(lieu: Chantier, name: string, boite: Partial<MapItem>, ...textes: string[]): void {
+  lieu.pose('trigger', { kind: 'message', name, w: 10, d: 3, ...boite, texte: pages(...textes) })
+}
+
+function carrefour(lieu: Chantier): void {
+  lieu.pose('prop', { kind: 'jeep', variant: 2, x: 159.6, y: 121.6, rot: 300, traces: 8 })
+  lieu.pose('trigger', {
+    kind: 'sauvegarde',
+    name: 'Radio de la jeep',
+    x: 158.6,
+    y: 123.4,
+    w: 1.6,
+    d: 1.2,
+    rot: 30,
+  })
+  lieu.pose('npc', {
+    ...JO_ARMEE,
+    x: 153.2,
+    y: 119,
+    rot: 130,
+    salut: 'Harlan ! Par ici.',
+    texte: pages(
+      'Jo : Son vélo est dans le fossé. Pas tombé : couché, avec l’antivol.',
+      'Dada : Il comptait revenir.',
+      'Jo : Au retour, c’est moi qui conduis.',
+      'Dada : On verra.',
+    ),
+    redit: 'Jo : Pas une grenouille, pas une chouette. Tu as déjà entendu ces bois se taire, toi ?',
+  })
+  dire(
+    lieu,
+    'Rita',
+    { kind: 'cinématique', x: 155.4, y: 122.2, w: 4, d: 4 },
+    'Rita (radio) : Harlan ? Mme Dawson a rappelé. Kevin est parti filmer l’étoile filante, du côté de la coupe 9.',
+    'Rita (radio) : L’agent Dale est monté voir il y a une heure. Il ne répond plus. C’est sûrement la pluie.',
+    'Dada : Garde le café au chaud. On ramène tout le monde.',
+  )
+  lieu.pose('item', {
+    kind: 'munitions',
+    name: '9mm Magazine',
+    qty: 15,
+    x: 161.6,
+    y: 124.4,
+    contenant: 'dans un contenant',
+    description: 'Dans la boîte à gants de la jeep.',
+  })
+  for (const [x, y, rot] of [
+    [167, 111, 40],
+    [145, 135, 50],
+  ])
+    lieu.pose('trigger', {
+      kind: 'barrage',
+      name: 'Elk Hollow Road',
+      x,
+      y,
+      w: 34,
+      d: 3,
+      rot,
+      texte: 'Dada : Rien par là avant douze milles. Le petit est dans la coupe.',
+      redit: 'Dada : Pas à pied.',
+    })
+  const portiere = { x: 161.2, y: 119.4, rot: 30 }
+  for (const [i, [requis, texte]] of [
+    [CAMESCOPE, 'Dada : On ne rentre pas sans savoir où est le petit.'],
+    [CLE, 'Dada : Pas avant d’être passé à la jetée. Lionel y travaillait ce soir.'],
+  ].entries())
+    lieu.pose('trigger', {
+      id: `tri-portiere${i}`,
+      kind: 'barrage',
+      name: 'Not Yet',
+      ...portiere,
+      w: 4.8,
+      d: 3.6,
+      requis,
+      texte,
+    })
+  lieu.pose('trigger', {
+    kind: 'changement de carte',
+    name: 'Rentrer',
+    ...portiere,
+    w: 3,
+    d: 1.8,
+    requis: CAMESCOPE,
+    fin: 1,
+    chapitre: '1',
+    texte: pages(
+      'Dada : Rita, réveille Augusta. Et qui tu pourras, au-dessus d’Augusta.',
+      'Rita (radio) : Ils sont déjà en route, Harlan. Ils ont appelé avant toi. Et Kevin ?',
+      'Dada : Dis à sa mère qu’on cherche encore.',
+      'Jo : … Tu peux conduire.',
+    ),
+  })
+}
+
+/** The first trace: a cruiser with its lights on and nobody in it. */
+function voitureDeDale(lieu: Chantier): void {
+  lieu.pose('prop', { kind: 'voiture', variant: 0, x: 129.6, y: 107.4, rot: 338, traces: 12 })
+  dire(
+    lieu,
+    "Dale's Cruiser",
+    { x: 137, y: 110, w: 16, rot: 120 },
+    'Jo : C’est la voiture de Dale. Les phares sont allumés.',
+    'Dada : Et lui ne laisse jamais une lampe brûler.',
+  )
+  lieu.pose('item', {
+    kind: 'document',
+    name: "Trooper Dale's Notebook",
+    x: 127.6,
+    y: 102.6,
+    texte: pages(
+      '19 oct., 23 h 10. Coupe 9. Traces de baskets, pointure 42, vers le sentier des chasseurs.',
+      '23 h 25. Un chevreuil sur le chemin, patte arrachée. Je l’ai abattu. 23 h 31. Il s’est relevé. Je l’ai abattu encore. Il faut insister, et ne pas le laisser ramasser ses',
+    ),
+  })
+  lieu.pose('trigger', {
+    kind: 'barrage',
+    name: "Kevin's Tracks",
+    x: 115.9,
+    y: 99.4,
+    w: 9,
+    d: 1.6,
+    rot: 113,
+    requis: CAMESCOPE,
+    texte: pages(
+      'Jo : Plus une empreinte sur le chemin, Harlan. Il a pris à droite, par le sentier des chasseurs.',
+      'Dada : Alors nous aussi.',
+    ),
+    redit: 'Jo : Le sentier, Harlan. Juste devant la voiture de Dale.',
+  })
+}
+
+function marais(lieu: Chantier): void {
+  dire(
+    lieu,
+    'The Deer',
+    { x: 138.6, y: 76, w: 14 },
+    'Jo : Quatre douilles, une mare de sang… et pas de chevreuil.',
+    'Dada : Les traces repartent. Sur trois pattes, puis sur cinq.',
+  )
+  dire(
+    lieu,
+    'The Fence',
+    { x: 131.3, y: 57, w: 7, rot: 130 },
+    'Jo : De la laine rouge sur les barbelés. C’est son sweat.',
+    'Jo : À seize ans, moi aussi je serais venue. Pas toi ?',
+    'Dada : À seize ans, j’avais un père shérif.',
+  )
+  const { x, y } = CABANE
+  lieu.semer('prop', 'lanterne', [[x - 3.4, y + 1.6, { rot: 270 }]])
+  lieu.pose('item', { kind: 'soin', name: 'First Aid Kit', x: x - 2.8, y: y + 0.4 })
+  lieu.pose('item', { kind: 'munitions', name: '9mm Ammo Box', qty: 15, x: x - 2.6, y: y - 1.4 })
+  lieu.pose('item', {
+    kind: 'autre',
+    name: '.30-30 Casing',
+    x: x - 5.6,
+    y: y - 4.4,
+    texte:
+      'Une douille de carabine à levier, encore tiède. Lionel Roy est le seul du comté à tirer ce calibre. Il y en a six autres dans la boue, toutes au même endroit : il n’a pas reculé d’un pas, et il n’a pas manqué.',
+  })
+  dire(
+    lieu,
+    'The Lead',
+    { x: 121.6, y: 39, w: 14 },
+    'Jo : La laisse du chien de Lionel. Le collier est encore bouclé.',
+    'Dada : Un chien ne sort pas d’un collier bouclé.',
+    'Jo : Pas entier.',
+  )
+  dire(
+    lieu,
+    'The Glow',
+    { x: 92, y: 14, w: 24, rot: 100 },
+    'Jo : Cette lueur… Ça ne fume pas comme un feu. Ça respire.',
+  )
+}
+
+function cratere(lieu: Chantier): void {
+  const [x, y] = METEORITE
+  lieu.pose('zone', { name: 'Vapeurs du cratère', kind: 'danger', pts: cercle(x, y, 8, 8, 16) })
+  dire(
+    lieu,
+    'The Crater',
+    { kind: 'cinématique', x: 53, y: 24.5, w: 26, rot: 55 },
+    'Dada : Kevin ! … Kevin Dawson !',
+    'Jo : Reste sur le bord, Harlan. Les flaques bouillent, là-dessous.',
+    'Jo : Là, de l’autre côté. Une petite lumière rouge.',
+  )
+  const bord = { x: 36.4, y: 48.4 }
+  lieu.pose('light', { kind: 'néon clignotant', color: '#ff3020', power: 1, ...bord })
+  lieu.pose('item', {
+    kind: 'objet de quête',
+    name: CAMESCOPE,
+    ...bord,
+    texte: pages(
+      'Le caméscope de Kevin. Il tournait encore.',
+      'Sur la bande, 23 h 48 : la roche, de tout près. Kevin rit. Derrière lui, des bois de cerf se lèvent entre les troncs, trop haut pour des cerfs. Une voix d’homme, douce : « Tu l’as vue le premier. Viens, on t’attendait. »',
+    ),
+  })
+  dire(
+    lieu,
+    CASSETTE,
+    { kind: 'cinématique', ...bord, w: 5, d: 5, requis: CAMESCOPE },
+    'Jo : Recule un peu. Là… Ce sont des masques ?',
+    'Dada : Cinq hommes, et lui au milieu. Il marche. Il est vivant.',
+    'Jo : Le chemin des bûcherons est plus court. On passe par la jetée, on appelle du monde.',
+  )
+}
+
+/** The landing. Lionel lies where the lantern shows him, his keys beside his hand. */
+function jetee(lieu: Chantier): void {
+  lieu.semer('prop', 'lanterne', [[80.4, 63.2, { rot: 140 }]])
+  lieu.pose('monster', {
+    kind: 'zombie',
+    name: 'Lionel',
+    behavior: 'embuscade',
+    x: 81.6,
+    y: 66.2,
+    radius: 0.5,
+    coriace: 1,
+  })
+  lieu.pose('item', {
+    kind: 'clé',
+    name: CLE,
+    x: 82.6,
+    y: 65.8,
+    texte: 'Les clés du pick-up de Lionel Roy. La petite, en laiton, ouvre le cadenas du coffre à outils.',
+  })
+  dire(
+    lieu,
+    'The Landing',
+    { x: 72.5, y: 61, w: 22, rot: 115 },
+    'Jo : C’est le pick-up de Lionel. Et par terre… Oh, non.',
+    'Dada : Il me faut ses clés. Surveille les arbres.',
+  )
+  lieu.pose('trigger', {
+    kind: 'barrage',
+    name: "Lionel's Keys",
+    x: 113.6,
+    y: 98.6,
+    w: 9,
+    d: 1.6,
+    rot: 113,
+    requis: CLE,
+    texte: 'Dada : Je ne laisse pas les clés de Lionel dans la boue. Il y a un fusil dans son coffre.',
+    redit: 'Dada : Les clés de Lionel, d’abord.',
+  })
+  dire(
+    lieu,
+    'Lionel Down',
+    { x: 82, y: 66, w: 40, d: 40, apres: 'Lionel' },
+    'Jo : Il était froid, Harlan. J’ai vu sa gorge. Il était froid et il s’est levé.',
+    'Dada : Il m’a vendu mon premier chien.',
+    'Dada : À la jeep. Ne cours que si je cours.',
+  )
+}
+
+/** The road that was empty on the way up. */
+function retour(lieu: Chantier): void {
+  dire(
+    lieu,
+    RETOUR,
+    { x: 104, y: 94, w: 18, rot: 130, si: 'The Landing' },
+    'Jo : Quelqu’un est debout dans les phares. C’est… Dale ? Dale !',
+  )
+  lieu.pose('monster', {
+    kind: 'zombie',
+    name: 'Trooper Dale',
+    behavior: 'immobile',
+    si: RETOUR,
+    x: 126,
+    y: 101,
+    radius: 3,
+    rot: cap(126, 101, 116, 99),
+  })
+  lieu.pose('monster', {
+    kind: 'créature',
+    name: 'What the Deer Left',
+    behavior: 'surgit',
+    si: RETOUR,
+    x: 143,
+    y: 116.4,
+    radius: 4,
+  })
+  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 15, x: 131.4, y: 106.2, si: RETOUR })
+}

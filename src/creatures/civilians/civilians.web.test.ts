@@ -1,0 +1,207 @@
+import { Vector3 } from 'three'
+import { afterEach, expect, test, vi } from 'vitest'
+import { readPixels } from '../../shared/canvas'
+import { essaiCivils, SMALL_BUILD } from '../dev/essai-civils'
+import { essaiItem, essaiMonde } from '../dev/essai-gens'
+import { whole } from '../dev/essai-horde'
+import { People } from '../people'
+import type { CivilianRecord, MonsterRecord } from '../types'
+import { clipFor } from './body'
+import { isLazy } from './lazy-shooter'
+
+/** With one monster that stays where it is put. */
+function scene(x: number, z: number) {
+  const stage = essaiCivils()
+  stage.dada.root.position.set(25, 0, 0)
+  const m = Object.assign(stage.monster(whole(5), x, z, Math.PI), { fige: true })
+  const moveTo = (x: number, z: number) => {
+    m.c.root.position.set(x, 0, z)
+    m.c.root.updateMatrixWorld()
+  }
+  return { ...stage, m, moveTo }
+}
+afterEach(() => void vi.restoreAllMocks())
+
+test('he sees ahead and feels behind; far off he stares, near he runs', () => {
+  const { civ, human, live, moveTo } = scene(0, 0)
+  const h = human(0, 0)
+  const after = (x: number, z: number) => {
+    civ.reset(h)
+    h.lookT = Infinity
+    h.c.root.position.set(0, 0, 0)
+    h.c.root.rotation.y = 0
+    h.c.root.updateMatrixWorld()
+    moveTo(x, z)
+    live(0.8)
+    return h.state
+  }
+  expect([after(0, 16), after(0, -3), after(0, 14), after(0, 8), after(0, -0.8)]).toEqual([
+    'idle',
+    'idle',
+    'alert',
+    'flee',
+    'flee',
+  ])
+})
+
+test('he runs off, calms down wary beyond 12 m, and forgets after 10 s', () => {
+  const { civ, human, live, moveTo } = scene(0, 4)
+  const h = human(0, 0)
+  live(10, () => h.state === 'flee')
+  live(10, () => h.state === 'idle')
+  expect(h.c.root.position.z).toBeLessThan(-8)
+  expect(civ.lines()[0].text).toBe('civil #1 : aux aguets')
+  moveTo(0, 28)
+  const [known] = h.known.values()
+  const age = known.t
+  expect(age + live(20, () => h.known.size === 0)).toBeCloseTo(10, 0)
+})
+
+test('at the edge of the floor he runs along it; with no way out he cowers, until the monster backs off', () => {
+  const { civ, horde, human, live, m, moveTo } = scene(0, 24)
+  const h = human(0, 28)
+  h.c.root.rotation.y = Math.PI
+  live(3)
+  expect(Math.abs(h.c.root.position.x)).toBeGreaterThan(3)
+
+  // On a floor so small, every heading leaves it.
+  Object.assign(civ, { floorR: 2 })
+  h.c.root.position.set(0, 0, -0.9)
+  h.c.root.rotation.y = 0
+  moveTo(0, 0.6)
+  civ.attacked(m, Object.assign(h, { hp: 100 }))
+  h.infest.clear()
+  expect(live(2, () => h.state === 'cornered')).toBeLessThan(2)
+  const standing = h.c.rig.J.hips.y
+  live(1)
+  expect(h.c.bones.hips.getWorldPosition(new Vector3()).y).toBeLessThan(standing - 0.25)
+  moveTo(0, 4)
+  expect(live(2, () => h.state === 'flee')).toBeLessThan(1)
+  expect(horde.list).toEqual([m])
+})
+
+test('a shot turns him for some seconds; a near aim raises his hands, a far one or a guard does not', () => {
+  const { civ, dada, human, live } = essaiCivils()
+  const h = human(0, 5)
+  civ.noise(dada.root.position, 25, 'coup de feu')
+  live(3)
+  expect(Math.abs(h.c.root.rotation.y)).toBeCloseTo(Math.PI)
+  expect(live(9, () => h.state === 'idle')).toBeLessThan(5.1)
+  expect(h.wary).toBe(false)
+
+  const raised = (fields: Partial<CivilianRecord>, z: number) => {
+    Object.assign(h, { aimT: 0, guard: false, ami: false }, fields).c.root.position.z = z
+    civ.aimed(h)
+    return h.aimT > 0
+  }
+  expect([raised({}, 5), raised({}, 7), raised({ guard: true }, 5), raised({ ami: true }, 5)]).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ])
+})
+
+test.each([
+  [{ v: 0 }, 'idleAuto', 1],
+  [{ v: 0, wary: true }, 'idle', 1],
+  [{ v: 0, yawRate: 1 }, 'walk', 0.45],
+  [{ v: 1.5 }, 'walk', 1.2],
+  [{ v: 2.4 }, 'run', 0.75],
+])('%j plays %s', (fields, clip, rate) => {
+  const h = { state: 'idle', yawRate: 0, shooter: { reactor: { perm: {} } }, ...fields } as CivilianRecord
+  expect(clipFor(h)).toEqual({ clip, rate: expect.closeTo(rate) })
+})
+
+test('two hands hold without a scratch and drain him to death; a swipe marks him, and the others hear it', () => {
+  const { civ, human, live, m } = scene(0, 0.75)
+  const [h, witness] = [human(0, 0), human(6, -6)]
+  // Neither a swipe's hold nor an escape.
+  vi.spyOn(Math, 'random').mockReturnValue(0.5)
+  m.anim.kind = 'L'
+  expect(civ.attacked(m, h)).toBe('swipe')
+  expect([h.hp, h.shooter.blood!.sources.length > 0, witness.state]).toEqual([92, true, 'alert'])
+  const wounds = h.shooter.blood!.sources.length
+
+  m.anim.kind = 'both'
+  m.fige = false
+  m.brain.prey = h.key
+  expect(civ.attacked(m, h)).toBe('prise')
+  expect(h.shooter.blood!.sources.length).toBe(wounds)
+  expect(civ.lines()[0].text).toBe('civil #1 : agrippé par #1 · 88 PV')
+  expect(live(25, () => h.state === 'dead')).toBeGreaterThan(14)
+  expect(h).toMatchObject({ state: 'dead', turnAt: 30, infest: { held: false } })
+})
+
+test.each([
+  [0, 30],
+  [8, 35],
+])('with %d monsters listed, a bitten corpse twitches from 10.5 s and rises at %d s', (listed, rises) => {
+  const { civ, horde, human, live } = essaiCivils()
+  const h = Object.assign(human(0, 5), { bitten: true })
+  const atlas = () =>
+    readPixels((h.c.mesh.material as never as { map: { image: HTMLCanvasElement } }).map.image).data
+  const alive = atlas().slice()
+  civ.die(h)
+  h.turnAt = 30
+  const twitch = vi.spyOn(h.shooter.reactor!, 'hit')
+  expect(live(20, () => twitch.mock.calls.length)).toBeCloseTo(10.5, 0)
+  expect(civ.lines()[0].text).toBe('civil #1 : mort · contaminé')
+
+  live(19)
+  horde.list.push(...Array<MonsterRecord>(listed).fill({ fige: true } as MonsterRecord))
+  for (let i = 0; i < 10; i++) civ.update(0.1)
+  horde.list.length -= listed
+  live(10, () => !civ.list.length)
+  expect(Math.abs(h.deadT - rises)).toBeLessThan(0.11)
+  expect(horde.list).toHaveLength(1)
+  expect(horde.list[0].c).toBe(h.c)
+  expect(atlas().some((byte, i) => byte !== alive[i])).toBe(true)
+  expect(live(8, () => horde.standing(horde.list[0]))).toBeLessThan(8)
+})
+
+test('six at most; the target comes first, stays through a clearing and never turns', () => {
+  const { civ, human } = essaiCivils()
+  const { c, shooter } = human(0, 5)
+  civ.release(civ.list[0])
+  for (let i = 0; i < 5; i++) civ.spawn(i)
+  const target = civ.setTarget(c, shooter, () => true)
+  expect(civ.spawn(9)).toBeNull()
+  civ.clear()
+  civ.die(Object.assign(target, { bitten: true }))
+  expect(civ.list).toEqual([target])
+  expect(target.turnAt).toBeNull()
+})
+
+test("the map's people are borrowed for a fright, armed by a wound, and out of play while hidden", async () => {
+  const { civ, live, m } = scene(10, 20)
+  const items = [
+    essaiItem('a', 10, 10, { rot: 180 }),
+    essaiItem('b', 2, 10, { pose: 'attaché' }),
+    essaiItem('c', 20, 10),
+  ]
+  const people = new People(essaiMonde(items), { build: SMALL_BUILD })
+  await people.load()
+  const [free, tied, hidden] = people.list.map(npc => civ.adopt(npc))
+  const all = (seconds: number) => live(seconds, () => people.update(1 / 30))
+  hidden.npc!.gone = true
+  all(1)
+  expect(free).toMatchObject({
+    state: 'idle',
+    npc: { external: false },
+    known: new Map([[m, expect.anything()]]),
+  })
+  expect(civ.prey().map(({ key }) => key)).toEqual(['pnj:a', 'pnj:b'])
+
+  m.c.root.position.z = 100
+  m.c.root.updateMatrixWorld()
+  all(0.2)
+  civ.noise(new Vector3(10, 0, 0), 50)
+  all(1)
+  expect([free, tied, hidden].map(h => !!h.npc!.external)).toEqual([true, false, false])
+  all(8)
+  expect(free.npc!.external).toBe(false)
+
+  m.anim.kind = 'both'
+  expect([isLazy(free.shooter), civ.attacked(m, free), isLazy(free.shooter)]).toEqual([true, 'both', false])
+})

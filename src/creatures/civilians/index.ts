@@ -1,0 +1,3 @@
+// The way in for the engine and the game.
+export { Civilians } from './civilians'
+export { isLazy } from './lazy-shooter'

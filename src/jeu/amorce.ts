@@ -1,0 +1,81 @@
+// The boot of the game's page, which is loaded anew for the title and for every visit to a map. It covers the
+// screen, reads the address and rewrites it so that a reload comes back here, then starts the engine and its owner.
+import { prewarmGame, prewarmStep, Titre } from './attente'
+import { partieVoulue, titreVoulu } from './depart'
+import { bindTranslatedText, loadLanguage, markForTranslation } from './etat/langue'
+import { saveCurrentGame } from './etat/partie'
+import { restoreWindow } from './interface/affichage'
+import {
+  doorStarted,
+  doorVisible,
+  finishLoading,
+  freezeRendering,
+  showStartFailure,
+  startLoadingScreen,
+  waitForEngine,
+  waitUntilReady,
+} from './interface/chargement'
+import { makeElement } from './interface/elements'
+import type { GameState } from './types'
+
+/** The clearing with the meteorite. */
+const DECOR_DU_TITRE = 'ext-v3ts4y'
+
+const params = new URLSearchParams(location.search)
+
+async function amorcer(): Promise<void> {
+  restoreWindow()
+  startLoadingScreen()
+  await Promise.all([loadLanguage(), doorStarted()])
+  globalThis.__attenteRendu = doorVisible
+  avertirDuPortrait()
+
+  const titre = titreVoulu(params)
+  const aChauffer = await prewarmStep(params, titre)
+  if (aChauffer) await tenter('préchargement', () => jouer(prewarmGame(aChauffer), '&prechauffe'))
+  else if (titre) await tenter('titre', montrerTitre)
+  else await tenter('jeu', () => jouer(partieVoulue(params)))
+}
+
+async function tenter(label: string, depart: () => Promise<void>): Promise<void> {
+  try {
+    await depart()
+  } catch (error) {
+    console.error(label, error)
+    showStartFailure(error)
+  }
+}
+
+/** The engine takes its map from the address. */
+async function lancerMoteur(carte: string, suite: string): Promise<void> {
+  const tactile = params.has('tactile') ? '&tactile' : ''
+  history.replaceState(null, '', `?carte=${encodeURIComponent(carte)}${suite}${tactile}`)
+  await import('../engine/main')
+}
+
+async function montrerTitre(): Promise<void> {
+  await lancerMoteur(DECOR_DU_TITRE, '&titre')
+  await new Titre().attach()
+  // The title screen will do this itself.
+  await waitUntilReady(await waitForEngine())
+  await finishLoading()
+}
+
+async function jouer(partie: GameState, suite = ''): Promise<void> {
+  saveCurrentGame(partie)
+  globalThis.__chauffeAuJeu = true
+  await lancerMoteur(partie.carte, suite)
+  freezeRendering(globalThis.__player)
+  const { Jeu } = await import('./session')
+  await new Jeu(partie).attach()
+}
+
+/** The style sheet shows it on a phone that is held upright. */
+function avertirDuPortrait(): void {
+  const avis = document.body.appendChild(makeElement('div'))
+  avis.id = 'portrait'
+  bindTranslatedText(avis)
+  avis.textContent = markForTranslation('Tourne ton téléphone à l’horizontale')
+}
+
+amorcer()

@@ -1,0 +1,226 @@
+// The start of a session, from the engine's first word to the chapter's card: the map's story is read, everything
+// of the visit is set up, Dada is put where he arrives, and the loading screen lifts.
+import { Vector3 } from 'three'
+import { installPostEffects } from '../effects/image/install'
+import { DEFAULT_POSTFX, postfxStore } from '../effects/image/store'
+import type { MapItem } from '../world/types'
+import { impactProbe, setGroundProvider } from '../wounds/shoot'
+import {
+  FinalCountdown,
+  GameAudio,
+  GamepadController,
+  MonsterRevival,
+  prewarmNextMap,
+  reprendre,
+  SoundKit,
+  TouchControls,
+} from './attente'
+import { brancher } from './boucle'
+import { chapterByNumber } from './etat/chapitres'
+import { translate } from './etat/langue'
+import { saveCurrentGame } from './etat/partie'
+import { applyDisplayOptions } from './interface/affichage'
+import {
+  finishLoading,
+  onVisible,
+  waitForEngine,
+  waitForPeople,
+  waitUntilReady,
+} from './interface/chargement'
+import { bouton, dualLabel } from './interface/libelles'
+import { SwingDoors } from './recit/battants'
+import { Escort } from './recit/escorte'
+import { gonePeople } from './recit/gens'
+import { chargerGestes } from './recit/gestes'
+import { montrerObjets } from './recit/objets'
+import { doorName } from './recit/portes'
+import { elevationDe } from './recit/presence'
+import { locks } from './recit/verrous'
+import { CultistSquad } from './rencontres/baptises'
+import { premiersGroupes } from './rencontres/statut'
+import { taireSourisLiberee } from './souris'
+import type { Arrival, Jeu, Moteur } from './types'
+
+/** What the world draws only for a map's author; of the zones, all but these. */
+const AIDES: ReadonlySet<string> = new Set(['trigger', 'monster', 'spawn', 'note'])
+const ZONES_VISIBLES: ReadonlySet<string | undefined> = new Set(['tronc', 'brume', 'marche'])
+/** Metres inside a house's door at which he arrives. */
+const SEUIL = 1.6
+
+export async function attach(jeu: Jeu): Promise<void> {
+  const P = await waitForEngine()
+  lireCarte(jeu, P)
+  jeu.win = await chargerGestes()
+  preparerLieu(jeu)
+  await poserFiltre(jeu)
+  installer(jeu)
+  if (jeu.p.finale?.etape) return epilogue(jeu)
+
+  const preparation = jeu.preparerChargement()
+  const effacer = tirerABlanc(P)
+  onVisible(P)
+  await waitForPeople(P)
+  await preparation
+  await premiersGroupes(jeu)
+  await waitUntilReady(P)
+  effacer()
+  if (jeu.p.prechauffe) return prewarmNextMap()
+
+  await finishLoading()
+  if (jeu.p.annonce) await annoncer(jeu)
+  jeu.pret = true
+}
+
+export function lireCarte(jeu: Jeu, P: Moteur): void {
+  const { W, map } = P.world
+  const de = (type: string) => map.items.filter(item => item.type === type)
+  Object.assign(jeu, { P, W, map })
+  jeu.carte = jeu.p.carte = map.id
+  jeu.levels = W.floors.length > 1
+  jeu.taken = new Set(jeu.p.pris[map.id])
+  jeu.killed = new Set(jeu.p.morts[map.id])
+  jeu.items = de('item')
+  jeu.triggers = de('trigger')
+  jeu.dangers = de('zone').filter(({ kind, pts = [] }) => kind === 'danger' && pts.length >= 3)
+}
+
+export function preparerLieu(jeu: Jeu): void {
+  const { P } = jeu
+  jeu.hideAids()
+  jeu.armsOwned()
+  P.setMode('holster')
+  jeu.locked = locks(jeu)
+  jeu.battants = new SwingDoors(jeu)
+  P.world.chemins.prepare()
+  gonePeople(jeu)
+}
+
+async function poserFiltre(jeu: Jeu): Promise<void> {
+  const preset = (await postfxStore.choisi()) ?? DEFAULT_POSTFX
+  jeu.retouche = installPostEffects(jeu.P, preset)
+  applyDisplayOptions(jeu.retouche, preset)
+}
+
+/** Everything that lives as long as the visit. */
+export function installer(jeu: Jeu): void {
+  const { P, p, ui } = jeu
+  const { horde, world, life } = P
+  horde.immortal = false
+  setGroundProvider(world.ground)
+  epargnerAmisEtEnnemis(P)
+
+  jeu.baptises = new CultistSquad(jeu)
+  jeu.escorte = new Escort(jeu)
+  jeu.rebours = new FinalCountdown(jeu)
+  jeu.recon = new MonsterRevival(jeu)
+  jeu.sound = new SoundKit()
+  jeu.son = new GameAudio(jeu)
+  if (TouchControls.voulu()) jeu.tactile = new TouchControls(jeu)
+  jeu.manette = new GamepadController({ ui, jeu })
+  const groupes = jeu.map.items.filter(({ type, id }) => type === 'monster' && !jeu.killed.has(id))
+  jeu.spawners = groupes.map(o => ({ o, mons: [], up: false }))
+
+  jeu.arrive()
+  if (p.vie && p.vie > 0) life.set(p.vie)
+  jeu.shots = P.state.shots
+  brancher(jeu)
+  addEventListener('keydown', event => jeu.key(event), true)
+  P.vp.renderer.domElement.addEventListener('pointerdown', event => jeu.pointer(event), true)
+  taireSourisLiberee(jeu)
+  globalThis.__jeu = jeu
+  world.movers = () => ceuxQuiBougent(P)
+  saveCurrentGame(p)
+}
+
+/** Monsters hunt Dada, and those who have taken no side. */
+function epargnerAmisEtEnnemis({ horde }: Moteur): void {
+  const proies = horde.prey.bind(horde)
+  horde.prey = () => proies().filter(({ h }) => !h?.ami && !h?.hostile)
+}
+
+const _bougent: Vector3[] = []
+
+/** The list is good until the next call. */
+function ceuxQuiBougent({ dada, horde, civ, state }: Moteur): Vector3[] {
+  _bougent.length = 0
+  _bougent.push(dada.root.position)
+  for (const { c, fige } of horde.list) if (!fige) _bougent.push(c.root.position)
+  for (const { c, gone } of state.people?.list ?? []) if (!gone) _bougent.push(c.root.position)
+  // The map's people are counted already, and the range's hidden target is nobody.
+  for (const human of civ.list) if (!human.npc && human.on()) _bougent.push(human.c.root.position)
+  return _bougent
+}
+
+/** Leaves a wound, a hole and debris for the warm-up to compile; answers what takes them away again. */
+function tirerABlanc({ dada, vp, targets, state }: Moteur): () => void {
+  const [pieds, haut] = [dada.root.position.clone(), new Vector3(0, 1, 0)]
+  const sonde = impactProbe(dada)
+  vp.scene.add(sonde)
+  targets.holes.add(pieds, haut)
+  state.impacts?.burst(pieds, haut, 'météore', 0.3)
+  return () => {
+    sonde.removeFromParent().geometry.dispose()
+    targets.holes.clear()
+    state.impacts?.clear()
+  }
+}
+
+async function epilogue(jeu: Jeu): Promise<void> {
+  await waitUntilReady(jeu.P)
+  finishLoading()
+  jeu.pret = true
+  await reprendre(jeu)
+}
+
+export function annoncer({ p, ui, tactile }: Jeu): Promise<void> {
+  const { n, nom } = chapterByNumber(p.chapitre)
+  delete p.annonce
+  p.debutChapitre = structuredClone({ ...p, debutChapitre: null })
+  saveCurrentGame(p)
+  const sous = dualLabel(
+    tactile ? translate("Touche l'écran pour commencer") : translate('E pour commencer'),
+    translate('{a} pour commencer', { a: bouton('a') }),
+  )
+  return ui.chapitre(translate('Chapitre {n}', { n }), nom, sous)
+}
+
+// ------------------------------------------------------------------------------------------------- the map
+
+const estUneAide = ({ type, kind }: MapItem) =>
+  AIDES.has(type) || (type === 'zone' && !ZONES_VISIBLES.has(kind))
+
+export function hideAids(jeu: Jeu): void {
+  const items = new Map(jeu.map.items.map(item => [item.id, item]))
+  jeu.markers.clear()
+  jeu.W.group.traverse(object => {
+    const item = items.get(object.userData.itemId)
+    if (item?.type === 'item') jeu.markers.set(item.id, [...(jeu.markers.get(item.id) ?? []), object])
+    else if (item && estUneAide(item)) object.visible = false
+  })
+  montrerObjets(jeu)
+}
+
+/** Without a place or a door he stays at the map's spawn point. */
+export function arrive(jeu: Jeu): void {
+  const { world, dada, state } = jeu.P
+  const { arrivee } = jeu.p
+  jeu.p.arrivee = null
+  if (!arrivee) return
+  const { x, z, yaw, floor } =
+    arrivee.carte === jeu.carte && arrivee.x !== undefined ? arrivee : parLaPorte(jeu, arrivee)
+  if (x === undefined || z === undefined) return
+  if (floor) world.floor = floor
+  dada.root.position.set(x, world.ground(x, z, floor ? elevationDe(jeu, floor) : undefined), z)
+  if (yaw !== undefined) dada.root.rotation.y = state.rig!.yaw = state.camYaw = state.explore.yaw = yaw
+  dada.root.updateMatrixWorld(true)
+}
+
+/** With his back to the door that leads where he came from. */
+function parLaPorte({ W }: Jeu, { from, porte }: Arrival): Arrival {
+  const retours = W.doors.filter(({ to }) => to && (from === to || from?.startsWith(`${to}--`)))
+  const door = retours.find(autre => doorName(autre) === porte) ?? retours[0]
+  if (!door) return {}
+  const { x, z, floor, out: [ox, oz] = [0, 1] } = door
+  if (door.building) return { x, z, yaw: Math.atan2(ox, oz) }
+  return { x: x - SEUIL * ox, z: z - SEUIL * oz, yaw: Math.atan2(-ox, -oz), floor }
+}

@@ -1,0 +1,99 @@
+// One frame of a session, from top to bottom, round the engine's own.
+import { finish, stepCharges } from './attente'
+import { isWeapon } from './etat/chapitres'
+import { hud } from './interface/hud'
+import { barrage, mist } from './recit/dangers'
+import { allies, follow, greet, presence } from './recit/gens'
+import { exclam } from './recit/gens-marques'
+import { talkFrame } from './recit/gens-parole'
+import { allyFire } from './recit/gens-tir'
+import { surveillerGeste } from './recit/gestes'
+import { montrerObjets } from './recit/objets'
+import { pivoter } from './recit/serrures'
+import { reveiller } from './rencontres/statut'
+import type { Jeu } from './types'
+
+/** Seconds for which the player watches Dada lie before the menu comes. */
+const AGONIE = 2.5
+
+/** Under a menu the world stands still; under a dialogue only those who talk move. */
+export function brancher(jeu: Jeu): void {
+  const { vp } = jeu.P
+  const moteur = vp.onFrame!
+  vp.onFrame = (step, elapsed) => {
+    const { open } = jeu.ui
+    jeu.cine?.frame(step)
+    if (!open) moteur(step, elapsed)
+    else if (open.kind === 'texte') talkFrame(jeu, step)
+    jeu.update(step)
+    exclam(jeu, step)
+  }
+}
+
+export function update(jeu: Jeu, step: number): void {
+  const { ui, p, P } = jeu
+  if (ui.open || !jeu.pret) return
+  reveiller(jeu)
+  jeu.son.update(step)
+  if (jeu.cine || p.finale) {
+    ui.prompt(null)
+    jeu.rebours.update(step)
+    return
+  }
+
+  // his account
+  p.temps += step
+  if (!P.life.dead && P.life.hp > 0) p.vie = P.life.hp
+  compterCartouches(jeu)
+  surveillerGeste(jeu)
+
+  // the place
+  pivoter(jeu, step)
+  jeu.battants.update(step)
+  montrerObjets(jeu)
+  hud(jeu)
+
+  // its people
+  presence(jeu)
+  follow(jeu)
+  allies(jeu)
+  allyFire(jeu, step)
+  greet(jeu)
+
+  // its dangers
+  jeu.dt = step
+  jeu.monsters()
+  jeu.recon.update(step)
+  finish(jeu, step)
+  stepCharges(jeu, step)
+  jeu.crane?.update(step)
+  jeu.baptises.update(step)
+  jeu.escorte.update(step)
+  jeu.rebours.update(step)
+  mist(jeu, step)
+
+  // what he can do
+  jeu.deadT = P.life.dead ? jeu.deadT + step : 0
+  if (P.life.dead) {
+    ui.prompt(null)
+    if (jeu.deadT > AGONIE && !jeu.busy) jeu.mort()
+  } else if (!barrage(jeu)) proposer(jeu)
+}
+
+/** The engine fires without counting; the shots are paid for, and heard, here. */
+function compterCartouches(jeu: Jeu): void {
+  const { state, dada } = jeu.P
+  const tires = state.shots - jeu.shots
+  if (!tires) return
+  jeu.shots = state.shots
+  const arme = state.kickGun || state.weapon
+  if (isWeapon(arme)) jeu.p.munitions[arme] = Math.max(0, jeu.p.munitions[arme] - tires)
+  jeu.baptises.noise(dada.root.position)
+  jeu.wakeSpawners(dada.root.position)
+}
+
+function proposer(jeu: Jeu): void {
+  jeu.target = jeu.busy || jeu.P.moves.act ? null : jeu.near()
+  jeu.ui.prompt(jeu.target?.prompt ?? null)
+  if (jeu.target?.auto) jeu.run(jeu.target)
+}

@@ -1,0 +1,102 @@
+// The game's share of keyboard and mouse. These handlers stand in front of the engine's, and keep from it what
+// belongs to a screen, to an action, or to a gun that Dada doesn't have or has no rounds for.
+import { WEAPON_INFO, WEAPON_KEYS } from './etat/chapitres'
+import { translate } from './etat/langue'
+import { armeEnMain } from './interface/hud'
+import type { Jeu } from './types'
+
+/** What these do on the target range (calibre, retro look, targets, monsters …) is no part of the game. */
+const TOUCHES_DU_STAND: ReadonlySet<string> = new Set([
+  'x',
+  'p',
+  'r',
+  'n',
+  'm',
+  'h',
+  'backspace',
+  '+',
+  '=',
+  '-',
+  '_',
+])
+/** Seconds between two reminders that one doesn't shoot at friends. */
+const RAPPEL_ALLIE = 2
+
+function retenir(event: Event): void {
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+export function key(jeu: Jeu, event: KeyboardEvent): void {
+  jeu.sound.unlock()
+  // Reload, full screen and the like stay the window's.
+  if (event.ctrlKey || event.metaKey || /^F\d/.test(event.key)) return
+  const ecran = jeu.ui.open ?? jeu.cine
+  if (ecran || !jeu.pret) {
+    retenir(event)
+    ecran?.key(event)
+  } else if (enJeu(jeu, event.key.toLowerCase(), event.repeat)) retenir(event)
+}
+
+/** True when the key was the game's. */
+function enJeu(jeu: Jeu, touche: string, repeat: boolean): boolean {
+  const { life, moves } = jeu.P
+  switch (touche) {
+    case 'escape':
+      if (document.pointerLockElement || repeat || jeu.busy || life.dead) return false
+      jeu.pause()
+      return true
+    case 'e': {
+      if (jeu.busy || moves.act) return true
+      const cible = life.dead ? null : jeu.near()
+      if (!cible || cible.auto) return false
+      if (!repeat) jeu.run(cible)
+      return true
+    }
+    case 'tab':
+    case 'i':
+      if (!repeat) jeu.inventaire()
+      return true
+    default:
+      return /^[1-4]$/.test(touche) ? armeAbsente(jeu, Number(touche)) : TOUCHES_DU_STAND.has(touche)
+  }
+}
+
+function armeAbsente({ p, P }: Jeu, touche: number): boolean {
+  const arme = WEAPON_KEYS.find(cle => WEAPON_INFO[cle].touche === touche)
+  if (arme && p.armes.includes(arme)) return false
+  P.note(arme ? translate("Tu n'as pas encore cette arme") : translate('Emplacement vide'))
+  return true
+}
+
+export function pointer(jeu: Jeu, event: PointerEvent): void {
+  const { ui } = jeu
+  const gauche = event.button === 0
+  jeu.sound.unlock()
+  if (gauche && !jeu.cine && ui.open?.kind === 'texte') ui.open.key({ key: 'e' })
+  if (ui.open || jeu.cine) retenir(event)
+  else if (gauche && jeu.P.state.mode !== 'holster' && (viseUnAllie(jeu) || aVide(jeu))) retenir(event)
+}
+
+function viseUnAllie(jeu: Jeu): boolean {
+  const { P, p } = jeu
+  const vise = P.state.dot?.owner?.h
+  if (!vise?.ami) return false
+  if (p.temps - (jeu.amiSaid ?? -Infinity) > RAPPEL_ALLIE) {
+    jeu.amiSaid = p.temps
+    P.note(
+      translate('{nom} — on ne tire pas sur un allié', { nom: vise.npc?.o.name || translate('Un allié') }),
+    )
+  }
+  return true
+}
+
+/** A click that only takes the mouse back is no shot. */
+function aVide(jeu: Jeu): boolean {
+  const { mouseOff, lockAsked } = jeu.P.state
+  const arme = armeEnMain(jeu)
+  if (!arme || mouseOff || !(document.pointerLockElement || lockAsked) || jeu.p.munitions[arme] > 0)
+    return false
+  jeu.P.note(translate('Plus de munitions ({munition})', { munition: WEAPON_INFO[arme].munition }))
+  return true
+}

@@ -1,0 +1,117 @@
+// The six chapters, Dada's three guns, and what he carries when a game starts at a chapter.
+import type { Chapter, FactKey, WeaponKey } from '../types'
+import { translate } from './langue'
+
+export const CHAPTERS: readonly Chapter[] = [
+  { n: 1, nom: 'The Fall', carte: 'ext-v3ts4y--the-fall' },
+  { n: 2, nom: 'The Feds', carte: 'ext-v3ts4y--scientists-on-site' },
+  { n: 3, nom: 'Elk Hollow', carte: 'ext-elk-hollow' },
+  { n: 4, nom: 'Zidozaz Uvere', carte: 'int-ashford-manor' },
+  { n: 5, nom: 'Camp Overrun', carte: 'ext-v3ts4y--camp-overrun' },
+  { n: 6, nom: 'The Heart', carte: 'ext-elk-hollow--the-baptism' },
+]
+
+export const chapterByNumber = (n: number): Chapter => CHAPTERS.find(row => row.n === n) ?? CHAPTERS[0]
+
+export interface WeaponInfo {
+  /** The number key that draws it. */
+  touche: number
+  nom: string
+  readonly munition: string
+  /** Rounds in one box. */
+  boite: number
+}
+
+export const WEAPON_INFO: Readonly<Record<WeaponKey, WeaponInfo>> = {
+  pistol: { touche: 1, nom: 'Beretta 92FS', munition: '9 mm', boite: 1 },
+  rifle: {
+    touche: 3,
+    nom: 'Remington 700',
+    get munition() {
+      return translate('carabine')
+    },
+    boite: 5,
+  },
+  shotgun: {
+    touche: 4,
+    nom: 'Remington 870',
+    get munition() {
+      return translate('calibre 12')
+    },
+    boite: 8,
+  },
+}
+
+export const WEAPON_KEYS = Object.keys(WEAPON_INFO) as WeaponKey[]
+export const isWeapon = (key: string): key is WeaponKey => Object.hasOwn(WEAPON_INFO, key)
+
+export interface StartingKit {
+  armes: WeaponKey[]
+  munitions: Partial<Record<WeaponKey, number>>
+  soins: number
+  objets: [nom: string, sorte: string][]
+  faits?: FactKey[]
+}
+
+const QUETE = 'objet de quête'
+
+export const STARTING_KITS: Readonly<Record<number, StartingKit>> = {
+  1: { armes: ['pistol'], munitions: { pistol: 15 }, soins: 0, objets: [] },
+  2: {
+    armes: ['pistol'],
+    munitions: { pistol: 30 },
+    soins: 1,
+    objets: [
+      ["Kevin's Camcorder", QUETE],
+      ["Lionel's Truck Key", 'clé'],
+    ],
+  },
+  3: {
+    armes: ['pistol', 'shotgun'],
+    munitions: { pistol: 45, shotgun: 16 },
+    soins: 2,
+    objets: [
+      ['Federal Pass', QUETE],
+      ['FBI File: Crane (1993)', 'document'],
+      ['Map of Elk Hollow', QUETE],
+      ['Preliminary Autopsy Report', 'document'],
+    ],
+  },
+  4: {
+    armes: ['pistol', 'shotgun', 'rifle'],
+    munitions: { pistol: 100, shotgun: 36, rifle: 14 },
+    soins: 2,
+    objets: [
+      ['Map of Elk Hollow', QUETE],
+      ["Deacon's House Key", 'clé'],
+      ['Star Seal', 'clé'],
+      ['The Book of Wormwood', 'document'],
+    ],
+  },
+  5: {
+    armes: ['pistol', 'shotgun', 'rifle'],
+    munitions: { pistol: 105, shotgun: 16, rifle: 30 },
+    soins: 2,
+    objets: [
+      ['Star Seal', 'clé'],
+      ['FBI Radio', QUETE],
+      ['Cell Key', 'clé'],
+    ],
+  },
+  6: {
+    armes: ['pistol', 'shotgun', 'rifle'],
+    munitions: { pistol: 120, shotgun: 22, rifle: 36 },
+    soins: 3,
+    objets: [
+      ['Star Seal', 'clé'],
+      ['FBI Radio', QUETE],
+      ['Cell Key', 'clé'],
+      ['Ammo Truck Key', 'clé'],
+      ['Cellar Key', 'clé'],
+      ['C4 Charges', QUETE],
+      ['Detonator', QUETE],
+    ],
+    // Jo was taken in the library, and the camp has fallen.
+    faits: ['int-ashford-manor:tri-yhkr4xq', 'ext-v3ts4y--camp-overrun:tri-fw48yy6'],
+  },
+}

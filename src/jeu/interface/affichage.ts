@@ -1,0 +1,33 @@
+// What the display settings do: full screen, and the retro filter's pixels, dither and brightness.
+import type { PostEffects } from '../../effects/image/install'
+import { inDesktopApp, inMobileApp, pixelScale, readOptions } from '../etat/options'
+
+export function setFullscreen(on: boolean): void {
+  if (inMobileApp) return
+  // The desktop host listens to the console.
+  if (inDesktopApp) console.log(on ? 'vantorel:plein-ecran' : 'vantorel:fenetre')
+  else if (on && !document.fullscreenElement) document.documentElement.requestFullscreen?.().catch(() => {})
+  else if (!on && document.fullscreenElement) document.exitFullscreen().catch(() => {})
+}
+
+/** At the page's start: the desktop host opens in full screen whatever the player chose. */
+export function restoreWindow(): void {
+  if (inDesktopApp && !readOptions().pleinEcran) setFullscreen(false)
+}
+
+/** Now, and after every change. */
+export function applyDisplayOptions(filter: PostEffects, preset?: { px?: number } | null): void {
+  let options = readOptions()
+  const appliquer = () => {
+    filter.photo(false)
+    filter.pixels(options.pixels && !filter.photoActive() ? pixelScale(preset?.px) : 1)
+    if (filter.on !== options.tramage) filter.enable(options.tramage)
+    filter.luminosite(options.luminosite)
+  }
+  appliquer()
+  filter.passePhoto.surChange = appliquer
+  addEventListener('vantorel-options', ({ detail }) => {
+    options = detail ?? readOptions()
+    appliquer()
+  })
+}

@@ -1,0 +1,152 @@
+// Chooses, on every frame, the one thing that Dada can act on, and carries it out when the player says so.
+import { angleDelta } from '../../shared/maths'
+import type { MapItem } from '../../world/types'
+import { C4_TUNING, detonate } from '../attente'
+import { translate } from '../etat/langue'
+import { hasItem } from '../etat/partie'
+import type { InteractionTarget, Jeu, MapNpc, Prompt, StoryItem } from '../types'
+import { shortName } from './gens-noms'
+import { INTERACTION_RADII } from './mesures'
+import { nomDe } from './objets'
+import { cibleDePorte, franchir } from './portes'
+import { aEuLieu, capVers, distanceADada, fait, inTriggerBox } from './presence'
+import { cibleDeSerrure, deverrouiller, utiliser } from './serrures'
+
+const DETONATEUR = 'Detonator'
+const CONTENANTS = /boîte|coffre|camion|caisse|malle|tiroir|armoire|jeep|gants|coffret|plateau|cercueil/i
+/** Radians within which everything counts as straight ahead. */
+const DROIT_DEVANT = 0.3
+
+export function near(jeu: Jeu): InteractionTarget | null {
+  const { p, charged } = jeu
+  if (jeu.cine || p.finale) return null
+  if (charged && distanceADada(jeu, charged.x, charged.z) >= C4_TUNING.safe && hasItem(p, DETONATEUR)) {
+    return { detonate: true, prompt: utiliser(DETONATEUR) }
+  }
+  const boite = declencheurIci(jeu)
+  if (boite && !attendSonTour(boite.trigger!)) return boite
+
+  const item = objetProche(jeu)
+  const npc = personneProche(jeu)
+  const devantLui = (o: MapItem) => !!npc && devant(jeu, o.x, o.y) < devant(jeu, npc.x, npc.z)
+  const derriereLui = (o: MapItem) => !!npc && devant(jeu, npc.x, npc.z) < devant(jeu, o.x, o.y)
+  if (item && hasItem(p, item.requis) && !(derriereLui(item) && jeu.aDire(npc!))) {
+    return { item, prompt: promptDObjet(jeu, item) }
+  }
+  if (boite && devantLui(boite.trigger!)) return boite
+  if (npc) return { npc, prompt: { texte: promptDePersonne(jeu, npc) } }
+  if (item) return { item, prompt: promptDObjet(jeu, item) }
+  return boite ?? cibleDeSerrure(jeu) ?? cibleDePorte(jeu)
+}
+
+/** One action at a time. */
+export async function run(jeu: Jeu, target: InteractionTarget): Promise<void> {
+  if (jeu.busy || target.prompt?.non) return
+  jeu.busy = true
+  try {
+    const { item, door, npc, lock, trigger } = target
+    if (item && !jeu.taken.has(item.id)) await jeu.prendre(item)
+    else if (door) await franchir(jeu, door, target.deverrouille)
+    else if (npc) await jeu.parler(npc)
+    else if (lock) await deverrouiller(jeu, lock, target.cle)
+    else if (target.detonate) detonate(jeu)
+    else if (trigger) await jeu.declencheur(trigger)
+  } catch (error) {
+    console.error('action', error)
+  } finally {
+    jeu.busy = jeu.termine
+  }
+}
+
+/** Lower is more in front of him. */
+function devant(jeu: Jeu, x: number, z: number): number {
+  const ecart = Math.abs(angleDelta(jeu.P.dada.root.rotation.y, capVers(jeu, x, z)))
+  return Math.max(DROIT_DEVANT, ecart) + 0.01 * distanceADada(jeu, x, z)
+}
+
+// ------------------------------------------------------------------------------------------------- triggers
+
+/** Radios and exits give way to things and people; every other trigger comes first. */
+const attendSonTour = ({ kind }: MapItem) => kind === 'sauvegarde' || kind === 'changement de carte'
+
+function declencheurIci(jeu: Jeu): InteractionTarget | null {
+  const { x, z } = jeu.P.dada.root.position
+  let garde: InteractionTarget | null = null
+  for (const trigger of jeu.triggers) {
+    const { kind, requis, name } = trigger
+    const marge = requis || kind === 'sauvegarde' ? INTERACTION_RADII.bord : 0
+    if (kind === 'barrage' || !inTriggerBox(trigger, x, z, marge) || !jeu.here(trigger)) continue
+    if (kind === 'sauvegarde') {
+      const radio = translate(name) || 'Radio'
+      garde ??= { trigger, prompt: { texte: translate('{radio} — sauvegarder', { radio }) } }
+    } else if (kind === 'fin du jeu') {
+      if (jeu.rebours.on) return { trigger, auto: true }
+    } else if (kind === 'changement de carte') {
+      if (hasItem(jeu.p, requis))
+        garde = { trigger, prompt: { texte: translate(name) || translate('Partir') } }
+    } else if (!aEuLieu(jeu, trigger) && hasItem(jeu.p, requis)) {
+      if (requis) return { trigger, prompt: utiliser(requis) }
+      if (kind === 'message' || kind === 'cinématique') return { trigger, auto: true }
+    }
+  }
+  return garde
+}
+
+// ---------------------------------------------------------------------------------------------------- things
+
+export function inBox({ contenant, description = '' }: StoryItem): boolean {
+  return contenant === 'dans un contenant' || (contenant !== 'au sol' && CONTENANTS.test(description))
+}
+
+function objetProche(jeu: Jeu): StoryItem | null {
+  const dehors = jeu.map.kind !== 'interieur'
+  let proche: StoryItem | null = null
+  let plusPres = INTERACTION_RADII.contenant
+  for (const item of jeu.items) {
+    const d = distanceADada(jeu, item.x, item.y)
+    if (d >= plusPres || jeu.taken.has(item.id) || !jeu.here(item)) continue
+    if (d >= INTERACTION_RADII.item && !(dehors && inBox(item))) continue
+    proche = item
+    plusPres = d
+  }
+  return proche
+}
+
+function promptDObjet(jeu: Jeu, item: StoryItem): Prompt {
+  if (hasItem(jeu.p, item.requis)) {
+    const pris = { objet: translate(nomDe(item)) }
+    return {
+      texte: inBox(item) ? translate('Fouiller : {objet}', pris) : translate('Ramasser : {objet}', pris),
+    }
+  }
+  const manque = { objet: translate(item.requis) }
+  const texte = inBox(item)
+    ? translate('Fermé — il faut : {objet}', manque)
+    : translate('Hors de portée — il faut : {objet}', manque)
+  return { texte, non: true }
+}
+
+// ---------------------------------------------------------------------------------------------------- people
+
+function personneProche(jeu: Jeu): MapNpc | null {
+  if (jeu.crane && !jeu.crane.done) return null
+  let proche: MapNpc | null = null
+  let plusPres = INTERACTION_RADII.npc
+  for (const npc of jeu.people()) {
+    const { behavior, texte, redit, avec } = npc.o
+    const d = distanceADada(jeu, npc.x, npc.z)
+    if (d >= plusPres || behavior !== 'parle' || !(texte || redit || avec) || jeu.escorte.has(npc)) continue
+    proche = npc
+    plusPres = d
+  }
+  return proche
+}
+
+function promptDePersonne(jeu: Jeu, { o, routine }: MapNpc): string {
+  const qui = { nom: shortName(o) }
+  if (o.soin && jeu.p.soins > 0 && !jeu.p.faits[fait(jeu, `${o.id}:soigné`)]) {
+    return translate('Utiliser : First Aid Kit ({nom})', qui)
+  }
+  const attache = 'pose' in routine && routine.pose === 'attaché'
+  return attache ? translate('Libérer : {nom}', qui) : translate('Parler : {nom}', qui)
+}

@@ -1,0 +1,155 @@
+// Talking to somebody: what he says this time and what comes of it, and who moves while the pages turn.
+import { rotateBoneByEuler } from '../../creatures/bones'
+import { stillPose } from '../../creatures/people'
+import type { PositionXZ } from '../../creatures/types'
+import { ramp, saturate } from '../../shared/maths'
+import { translate } from '../etat/langue'
+import { hasItem, saveCurrentGame } from '../etat/partie'
+import { pagesDe, replique } from '../interface/pages'
+import type { Jeu, MapNpc } from '../types'
+import { shortName } from './gens-noms'
+
+/** Seconds in which Dada's head starts and stops moving. */
+const HOCHEMENT = 0.25
+
+/** What is remembered of a person: his first text was said; he was healed; his second text was said; his gift made. */
+type Souvenir = '' | ':soigné' | ':avec' | ':donné'
+
+/** `premiere`: he says what he was there to say, and hands over what he has. */
+interface Propos {
+  texte: string | undefined
+  premiere?: boolean
+}
+
+/** Something new, for the mark over his head and for his greeting. */
+export function aDire(jeu: Jeu, p: MapNpc): boolean {
+  const { behavior, soin, texte } = p.o
+  if (behavior !== 'parle') return false
+  if (soin && jeu.p.soins >= 1 && !sait(jeu, p, ':soigné')) return true
+  return (!!texte && !sait(jeu, p, '')) || (apporte(jeu, p) && !sait(jeu, p, ':avec'))
+}
+
+/** Ends when the talk and its effects are over. */
+export async function parler(jeu: Jeu, p: MapNpc): Promise<void> {
+  const { o } = p
+  const { texte = '', premiere } = o.soin ? proposDuBlesse(jeu, p) : propos(jeu, p)
+  if (o.compte && !o.emmene && sait(jeu, p, ':avec')) {
+    jeu.p.sauves = [...new Set([...(jeu.p.sauves ?? []), o.name ?? ''])]
+  }
+  saveCurrentGame(jeu.p)
+  if (stillPose(p) === 'attaché') {
+    jeu.P.state.people?.free(p)
+    p.routine = { kind: 'still', pose: 'debout' }
+  }
+
+  const dit = translate(texte)
+  const signe = pagesDe(dit).some(page => replique(page).qui)
+  await jeu.dire(dit, { qui: signe ? null : shortName(o), avec: p })
+
+  if (premiere && o.donne && !sait(jeu, p, ':donné')) {
+    retenir(jeu, p, ':donné')
+    jeu.donner(o.donne)
+  }
+  if (o.emmene && !jeu.escorte.has(p)) jeu.escorte.prendre(p)
+  const route = o.fuite && sait(jeu, p, o.requis ? ':avec' : '') ? routeDe(o.fuite) : []
+  if (route.length) jeu.scatter([{ p, route }])
+}
+
+/** Shows a text in the dialogue box; each page's speaker turns to Dada and talks, and the others listen. */
+export async function dire(
+  jeu: Jeu,
+  text: string,
+  { qui = null, avec = null }: Parameters<Jeu['dire']>[1] = {},
+): Promise<void> {
+  const { people: gens } = jeu.P.state
+  const { root, bones } = jeu.P.dada
+  const presents = new Set(avec ? [avec] : [])
+  const head = { avant: bones.head.quaternion.clone(), t: 0, parle: false, w: 0 }
+  const onPage = (nom: string) => {
+    const orateur = jeu.who(nom ?? '')
+    head.parle = orateur === 'dada'
+    if (orateur && orateur !== 'dada') presents.add(orateur)
+    for (const p of presents) gens?.talk(p, null, root.position, p === orateur)
+  }
+  if (avec) gens?.talk(avec, null, root.position, false)
+  jeu.head = head
+  try {
+    await jeu.ui.texte(translate(text), { qui, onPage })
+  } finally {
+    for (const p of presents) gens?.quiet(p)
+    bones.head.quaternion.copy(head.avant)
+    jeu.head = null
+  }
+}
+
+/** In place of the engine's frame while a dialogue is open. */
+export function talkFrame({ P, head }: Jeu, step: number): void {
+  P.state.people?.update(step)
+  if (!head) return
+  head.t += step
+  head.w = saturate(head.w + (head.parle ? step : -step) / HOCHEMENT)
+  const { t } = head
+  const s = ramp(head.w)
+  P.dada.bones.head.quaternion.copy(head.avant)
+  rotateBoneByEuler(
+    P.dada.bones.head,
+    s * (0.07 * Math.sin(5.3 * t) + 0.04 * Math.sin(8.9 * t + 1)),
+    s * 0.08 * Math.sin(1.7 * t),
+    s * 0.035 * Math.sin(3.1 * t + 2),
+  )
+  P.dada.root.updateMatrixWorld()
+}
+
+/** "x,y" of the map between ";" or ">"; what is no point is left out. */
+export function routeDe(fuite: string): PositionXZ[] {
+  return fuite
+    .split(/[;>]/)
+    .map(point => point.split(',').map(Number.parseFloat))
+    .filter(([x, z]) => Number.isFinite(x) && Number.isFinite(z))
+    .map(([x, z]) => ({ x, z }))
+}
+
+function proposDuBlesse(jeu: Jeu, p: MapNpc): Propos {
+  const { texte, redit, avec } = p.o
+  if (sait(jeu, p, ':soigné')) return { texte: dernierePage(avec) || redit || texte }
+  if (jeu.p.soins >= 1) {
+    jeu.p.soins--
+    retenir(jeu, p, ':soigné', '')
+    jeu.P.note(translate('First Aid Kit utilisé'))
+    jeu.son.soin()
+    return { texte: avec || texte, premiere: true }
+  }
+  if (!texte || sait(jeu, p, '')) return { texte: redit || texte }
+  retenir(jeu, p, '')
+  return { texte }
+}
+
+function propos(jeu: Jeu, p: MapNpc): Propos {
+  const { texte, redit, avec, intro, requis } = p.o
+  const inconnu = !!texte && !sait(jeu, p, '')
+  if (apporte(jeu, p)) {
+    if (sait(jeu, p, ':avec')) return { texte: dernierePage(avec) }
+    retenir(jeu, p, ':avec', '')
+    return { texte: intro && inconnu ? `${translate(texte)}|${translate(avec)}` : avec, premiere: true }
+  }
+  if (!inconnu) return { texte: redit || texte || avec }
+  retenir(jeu, p, '')
+  return { texte, premiere: !requis }
+}
+
+/** Dada carries what the person waits for. */
+function apporte({ p: partie }: Jeu, { o }: MapNpc): boolean {
+  return !!o.requis && !!o.avec && hasItem(partie, o.requis)
+}
+
+function dernierePage(texte = ''): string | undefined {
+  return pagesDe(translate(texte)).at(-1)
+}
+
+function sait({ p: partie, carte }: Jeu, { o }: MapNpc, souvenir: Souvenir): boolean {
+  return !!partie.faits[`${carte}:${o.id}${souvenir}`]
+}
+
+function retenir({ p: partie, carte }: Jeu, { o }: MapNpc, ...souvenirs: Souvenir[]): void {
+  for (const souvenir of souvenirs) partie.faits[`${carte}:${o.id}${souvenir}`] = true
+}

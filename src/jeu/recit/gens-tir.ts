@@ -1,0 +1,136 @@
+// Allies who shoot at monsters and cultists, and the muzzle flash of everybody but Dada.
+import { AdditiveBlending, Sprite, SpriteMaterial, type Texture, Vector3 } from 'three'
+import { bearing, groundDistance } from '../../creatures/monsters/senses'
+import { turnTowards } from '../../creatures/people'
+import type { MonsterRecord } from '../../creatures/types'
+import { canvas2d } from '../../shared/canvas'
+import { between } from '../../shared/random'
+import { canvasTexture } from '../../shared/texture'
+import type { Cultist, Jeu, MapNpc } from '../types'
+import { estLibre, tous } from './gens'
+
+/** `every` and `flash` in seconds. */
+const ALLY_GUN = { range: 16, every: 1.3, pellets: 7, spread: 0.035, flash: 0.06 }
+/** Seconds between two looks for a target, metres above or below, and how many of the nearest are tried. */
+const GUET = { every: 0.3, hauteur: 2, essais: 4 }
+/** He fires when he faces it this well. */
+const EN_JOUE = 0.25
+
+type Ennemi = MonsterRecord | Cultist
+
+const _tete = new Vector3()
+const _cible = new Vector3()
+let eclair: SpriteMaterial | null = null
+
+export function allyFire(jeu: Jeu, step: number): void {
+  for (const p of tous(jeu)) {
+    if (!p.o.combat || !estLibre(p) || p.routine.kind === 'flee' || p.o.behavior === 'hostile') continue
+    p.foeT = (p.foeT ?? 0) - step
+    if (p.foeT <= 0) {
+      p.foeT = GUET.every
+      p.foeC = choisir(jeu, p)
+    }
+    if (p.foeC && menace(jeu, p.foeC)) viser(jeu, p, p.foeC, step)
+    else p.aimAt = null
+  }
+}
+
+export function muzzle({ W }: Jeu, position: Vector3): void {
+  eclair ??= new SpriteMaterial({
+    map: muzzleFlashTexture(),
+    color: '#ffc870',
+    transparent: true,
+    blending: AdditiveBlending,
+    depthWrite: false,
+    fog: false,
+  })
+  const sprite = new Sprite(eclair)
+  sprite.scale.setScalar(0.55)
+  sprite.position.copy(position)
+  W.group.add(sprite)
+  setTimeout(() => sprite.removeFromParent(), ALLY_GUN.flash * 1000)
+}
+
+function choisir(jeu: Jeu, p: MapNpc): Ennemi | null {
+  const ici = p.c.root.position
+  const place = (ennemi: Ennemi) => corpsDe(ennemi).root.position
+  const loin = (ennemi: Ennemi) => groundDistance(ici, place(ennemi))
+  _tete.setFromMatrixPosition(p.c.bones.head.matrixWorld)
+  const vu = [...jeu.P.horde.list, ...jeu.baptises.list]
+    .filter(e => menace(jeu, e) && loin(e) < ALLY_GUN.range && Math.abs(place(e).y - ici.y) < GUET.hauteur)
+    .sort((a, b) => loin(a) - loin(b))
+    .slice(0, GUET.essais)
+    .find(ennemi => jeu.P.world.vue(_tete, poitrine(ennemi, _cible)))
+  return vu ?? null
+}
+
+function viser(jeu: Jeu, p: MapNpc, ennemi: Ennemi, step: number): void {
+  p.aimAt = poitrine(ennemi, p.aimAt ?? new Vector3())
+  const ecart = turnTowards(p, bearing(p, corpsDe(ennemi).root.position), 6 * step)
+  p.fireT = (p.fireT ?? ALLY_GUN.every * Math.random()) - step
+  if (p.fireT > 0 || Math.abs(ecart) > EN_JOUE) return
+  p.fireT = ALLY_GUN.every * between(0.8, 1.3)
+  tirer(jeu, p, ennemi, p.aimAt)
+}
+
+function tirer(jeu: Jeu, { c, gunName = '' }: MapNpc, ennemi: Ennemi, cible: Vector3): void {
+  const { civ, horde } = jeu.P
+  const { pellets, spread } = ALLY_GUN
+  const bouche = new Vector3().setFromMatrixPosition(c.bones.head.matrixWorld)
+  bouche.y -= 0.22
+  const sens = cible.clone().sub(bouche).normalize()
+  bouche.addScaledVector(sens, 0.7)
+  const ecart = () => between(-spread, spread)
+  const plomb = () => new Vector3(ecart(), ecart(), ecart()).add(sens).normalize()
+
+  const pompe = gunName.includes('pompe')
+  const shooter = 'h' in ennemi ? civ.arm(ennemi.h) : ennemi.shooter
+  if (pompe) shooter.fireRays(bouche.clone(), Array.from({ length: pellets }, plomb), 1)
+  else shooter.fireRay(bouche.clone(), sens, 1)
+  if ('h' in ennemi) {
+    civ.shot(ennemi.h, bouche)
+    jeu.baptises.alarm(ennemi)
+  } else horde.hurt(shooter, bouche)
+
+  if (pompe) jeu.sound.blast()
+  else if (gunName.includes('carabine')) jeu.sound.rifle()
+  else jeu.sound.shot()
+  jeu.muzzle(bouche)
+}
+
+function menace({ P }: Jeu, ennemi: Ennemi): boolean {
+  if ('h' in ennemi) return ennemi.state !== 'mort' && !ennemi.retenu
+  return P.horde.list.includes(ennemi) && !ennemi.shooter.reactor?.dead && !ennemi.brain.retenu
+}
+
+function corpsDe(ennemi: Ennemi) {
+  return 'h' in ennemi ? ennemi.p.c : ennemi.c
+}
+
+function poitrine(ennemi: Ennemi, out: Vector3): Vector3 {
+  return out.setFromMatrixPosition(corpsDe(ennemi).bones.spine.matrixWorld)
+}
+
+/** A hot core with four spikes. */
+function muzzleFlashTexture(): Texture {
+  const { canvas, ctx } = canvas2d(64, 64)
+  const lueur = ctx.createRadialGradient(32, 32, 0, 32, 32, 32)
+  lueur.addColorStop(0, 'rgba(255,255,240,1)')
+  lueur.addColorStop(0.25, 'rgba(255,200,110,0.9)')
+  lueur.addColorStop(1, 'rgba(255,120,30,0)')
+  ctx.fillStyle = lueur
+  ctx.fillRect(0, 0, 64, 64)
+  ctx.globalCompositeOperation = 'lighter'
+  ctx.fillStyle = 'rgba(255,190,90,0.7)'
+  ctx.translate(32, 32)
+  ctx.rotate(0.3)
+  for (let k = 0; k < 4; k++) {
+    ctx.beginPath()
+    ctx.moveTo(0, -3)
+    ctx.lineTo(30, 0)
+    ctx.lineTo(0, 3)
+    ctx.fill()
+    ctx.rotate(Math.PI / 2)
+  }
+  return canvasTexture(canvas, { filter: 'smooth' })
+}

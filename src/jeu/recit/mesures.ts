@@ -1,0 +1,14 @@
+// How far Dada reaches, and how doors move. Metres, seconds, radians.
+
+/** `bord`: the margin round radios and round triggers that need an item. */
+export const INTERACTION_RADII = {
+  item: 1.5,
+  contenant: 2,
+  door: 2,
+  npc: 1.8,
+  bord: 0.8,
+  voice: 30,
+  greet: 9,
+}
+
+export const LOCK_SWING = { clip: { from: 0.25, at: 1.35, to: 3.1 }, swing: 0.9, open: Math.PI / 2 }

@@ -1,0 +1,79 @@
+// Whether a map item exists at this moment of the story: its floor, its chapters, the trigger that must have
+// fired (`si`) and the monsters that must be finished (`apres`). A name that matches nothing is never met.
+import { DEGREES } from '../../shared/maths'
+import type { MapItem } from '../../world/types'
+import type { FactKey, Jeu } from '../types'
+
+/** Side of a trigger's box that gives none. */
+export const BOX_SIDE = 2
+
+export const fait = (jeu: Jeu, id: string): FactKey => `${jeu.carte}:${id}`
+
+/** The fact of a door that stays open in every event of its map. */
+export const faitDePorte = ({ map, carte }: Jeu, id: string): FactKey =>
+  `${map.evenement?.base ?? carte}:porte:${id}`
+
+export const aEuLieu = (jeu: Jeu, trigger: MapItem): boolean => !!jeu.p.faits[fait(jeu, trigger.id)]
+
+export const nomme = (item: MapItem, nom: string) => item.name === nom || item.id === nom
+
+export function sonEtage(jeu: Jeu, { floor }: Pick<MapItem, 'floor'>): boolean {
+  return !jeu.levels || !floor || floor === jeu.P.world.floor
+}
+
+export const here = (jeu: Jeu, item: MapItem): boolean => sonEtage(jeu, item) && dansLHistoire(jeu, item)
+
+/** On whatever floor. */
+export const dansLHistoire = (jeu: Jeu, item: MapItem): boolean =>
+  apresOk(jeu, item) && siOk(jeu, item) && chapitreOk(jeu, item)
+
+export function siOk(jeu: Jeu, { si }: Pick<MapItem, 'si'>): boolean {
+  if (!si) return true
+  const trigger = jeu.triggers.find(item => nomme(item, si))
+  return !!trigger && aEuLieu(jeu, trigger)
+}
+
+export function chapitreOk(jeu: Jeu, { chapitre }: Pick<MapItem, 'chapitre'>): boolean {
+  if (!chapitre) return true
+  return (String(chapitre).match(/\d+/g) ?? []).some(n => Number(n) === jeu.p.chapitre)
+}
+
+export function apresOk(jeu: Jeu, { apres }: Pick<MapItem, 'apres'>): boolean {
+  if (!apres) return true
+  const morts = jeu.p.morts[jeu.carte]
+  if (!morts) return false
+  let connu = false
+  for (const item of jeu.map.items) {
+    if (item.type !== 'monster' || !nomme(item, apres)) continue
+    if (!morts.includes(item.id)) return false
+    connu = true
+  }
+  return connu
+}
+
+/** On the ground plane. */
+export function distanceADada({ P }: Jeu, x: number, z: number): number {
+  const { position } = P.dada.root
+  return Math.hypot(x - position.x, z - position.z)
+}
+
+/** The yaw with which Dada faces the point. */
+export function capVers({ P }: Jeu, x: number, z: number): number {
+  const { position } = P.dada.root
+  return Math.atan2(x - position.x, z - position.z)
+}
+
+/** 0 on a map without floors. */
+export function elevationDe({ W }: Jeu, floor?: string | null): number {
+  return W.floors.find(({ id }) => id === floor)?.elevation ?? 0
+}
+
+export function inTriggerBox(item: MapItem, x: number, z: number, margin = 0): boolean {
+  const a = (item.rot ?? 0) * DEGREES
+  const dx = x - item.x
+  const dz = z - item.y
+  return (
+    Math.abs(dx * Math.cos(a) + dz * Math.sin(a)) <= (item.w ?? BOX_SIDE) / 2 + margin &&
+    Math.abs(dz * Math.cos(a) - dx * Math.sin(a)) <= (item.d ?? BOX_SIDE) / 2 + margin
+  )
+}

@@ -1,0 +1,99 @@
+// Dada before a lock: what it asks for, the keys that he puts in place, and the door's swing. Keys are never used up.
+import { ramp } from '../../shared/maths'
+import type { Point2 } from '../../world/types'
+import { C4_TUNING, hasC4Key, plantCharge } from '../attente'
+import { translate } from '../etat/langue'
+import { hasItem, saveCurrentGame } from '../etat/partie'
+import type { InteractionTarget, Jeu, LockRecord, Prompt } from '../types'
+import { agir, GESTE_DE_PORTE } from './gestes'
+import { INTERACTION_RADII, LOCK_SWING } from './mesures'
+import { distanceADada, sonEtage } from './presence'
+import { tourner } from './verrous'
+
+/** A gate takes this many times as long as a door. */
+const LOURDEUR = 2.2
+
+export const nomDePorte = (name?: string) => translate(name) || translate('Porte')
+
+export function utiliser(...objets: string[]): Prompt {
+  return { texte: translate('Utiliser : {objet}', { objet: enumerer(objets) }) }
+}
+
+const enumerer = (cles: string[]) => cles.map(cle => translate(cle)).join(' + ')
+
+const posee = (jeu: Jeu, lock: LockRecord, cle: string) => !!jeu.p.faits[`${lock.key}:${cle}`]
+
+/** Positive when Dada is on the side to which `direction` points. */
+function cote({ P }: Jeu, lock: LockRecord, direction: Point2): number {
+  const { x, z } = P.dada.root.position
+  return (x - lock.x) * direction[0] + (z - lock.z) * direction[1]
+}
+
+export function cibleDeSerrure(jeu: Jeu): InteractionTarget | null {
+  for (const lock of jeu.locked) {
+    if (lock.open || !sonEtage(jeu, lock.d)) continue
+    if (distanceADada(jeu, lock.x, lock.z) <= (lock.reach ?? INTERACTION_RADII.door))
+      return proposer(jeu, lock)
+  }
+  return null
+}
+
+function proposer(jeu: Jeu, lock: LockRecord): InteractionTarget {
+  const porte = nomDePorte(lock.d.name)
+  if (lock.charge) {
+    return {
+      prompt: { texte: translate('Charge posée : éloigne-toi ({m} m)', { m: C4_TUNING.safe }), non: true },
+    }
+  }
+  if (lock.sens) {
+    if (cote(jeu, lock, lock.sens) > 0)
+      return { lock, prompt: { texte: translate('Ouvrir : {porte}', { porte }) } }
+    return {
+      prompt: { texte: translate("{porte} — elle ne s'ouvre que de l'intérieur", { porte }), non: true },
+    }
+  }
+  const restent = lock.keys.filter(cle => !posee(jeu, lock, cle))
+  const cle = restent.find(nom => hasItem(jeu.p, nom))
+  if (cle && lock.keys.length > 1)
+    return { lock, cle: restent.length > 1 ? cle : undefined, prompt: utiliser(cle) }
+  const manquent = restent.filter(nom => !hasItem(jeu.p, nom))
+  if (!manquent.length) return { lock, prompt: utiliser(...lock.keys) }
+  const texte = translate('{porte} — fermée à clé (il faut : {cles})', { porte, cles: enumerer(manquent) })
+  return { lock, prompt: { texte, non: true } }
+}
+
+export async function deverrouiller(jeu: Jeu, lock: LockRecord, cle?: string): Promise<void> {
+  if (cle) return jeu.poserCle(lock, cle)
+  if (!lock.keys.every(nom => hasItem(jeu.p, nom) || posee(jeu, lock, nom))) return
+  if (hasC4Key(lock)) plantCharge(jeu, lock)
+  else await jeu.ouvrir(lock)
+}
+
+export function ouvrir(jeu: Jeu, lock: LockRecord): Promise<void> {
+  lock.dir = Math.sign(cote(jeu, lock, lock.n)) || 1
+  return agir(jeu, GESTE_DE_PORTE, lock.x, lock.z, () => {
+    lock.open = true
+    lock.swing = 0
+    if (lock.obs) lock.obs.off = true
+    jeu.p.faits[lock.key] = true
+    saveCurrentGame(jeu.p)
+    jeu.P.note(translate('{porte} : ouverte', { porte: nomDePorte(lock.d.name) }))
+  })
+}
+
+export function poserCle(jeu: Jeu, lock: LockRecord, cle: string): Promise<void> {
+  return agir(jeu, GESTE_DE_PORTE, lock.x, lock.z, () => {
+    jeu.p.faits[`${lock.key}:${cle}`] = true
+    saveCurrentGame(jeu.p)
+    jeu.P.note(translate('{objet} : en place. La porte reste fermée.', { objet: translate(cle) }))
+  })
+}
+
+/** Turns the leaves of what has just been opened. */
+export function pivoter(jeu: Jeu, step: number): void {
+  for (const lock of jeu.locked) {
+    if (lock.swing === undefined || lock.swing >= 1) continue
+    lock.swing = Math.min(1, lock.swing + step / (LOCK_SWING.swing * (lock.gate ? LOURDEUR : 1)))
+    tourner(lock, lock.dir ?? 1, ramp(lock.swing))
+  }
+}

@@ -1,0 +1,55 @@
+// A cultist with a machete: he runs at Dada, swings, and gets his breath. The blow lands at one instant, or not at all.
+import { turnTowards } from '../../creatures/people'
+import { between } from '../../shared/random'
+import type { Cultist, Jeu, MacheteSwing } from '../types'
+import { dureeDu, MACHETE_SWINGS, poidsDuCoup, tempsDuClip } from './baptises-gestes'
+import { arreter, CULTIST_MOVE, clear, step } from './baptises-pas'
+
+/** Metres at which he swings and at which it hurts, and radians off his heading; seconds of pause after it. */
+const CULTIST_MELEE = { reach: 1.5, hit: 1.9, cone: 0.9, damage: 22, pause: [0.5, 1.1] } as const
+/** He slows down for the last metres. */
+const APPROCHE = { distance: 3, vitesse: 1.8 }
+
+/** `d` and `b`: distance and bearing to Dada. */
+export function melee(jeu: Jeu, m: Cultist, dt: number, d: number, b: number): void {
+  arreter(m.p)
+  if (m.cut && m.swing >= 0) frapper(jeu, m, m.cut, dt, d, b)
+  else if (m.pauseT > 0) {
+    m.pauseT -= dt
+    turnTowards(m.p, b, 5 * dt)
+  } else if (d < CULTIST_MELEE.reach && m.los) {
+    m.swing = 0
+    m.struck = false
+    m.cut = MACHETE_SWINGS[Math.random() < MACHETE_SWINGS[0].p ? 0 : 1]
+    m.drop = null
+  } else
+    step(jeu, m, jeu.P.dada.root.position, d > APPROCHE.distance ? CULTIST_MOVE.run : APPROCHE.vitesse, dt)
+}
+
+/** A hit has broken his swing: it fades from where it was. */
+export function lacherLeCoup(m: Cultist): void {
+  const { cut, swing } = m
+  if (!cut || swing < 0) return
+  m.drop = { cut, time: tempsDuClip(cut, swing), w: poidsDuCoup(cut, swing), t: 0 }
+  m.swing = -1
+}
+
+function frapper(jeu: Jeu, m: Cultist, cut: MacheteSwing, dt: number, d: number, b: number): void {
+  const { hit, cone, damage, pause } = CULTIST_MELEE
+  m.swing += dt
+  const porte = tempsDuClip(cut, m.swing) >= cut.strike
+  const ecart = turnTowards(m.p, b, (porte ? 1 : 6) * dt)
+  if (porte && !m.struck) {
+    m.struck = true
+    siffler(jeu)
+    if (d < hit && Math.abs(ecart) < cone && clear(jeu, m)) jeu.P.life.hurt(damage, m.p)
+  }
+  if (m.swing <= dureeDu(cut)) return
+  m.swing = -1
+  m.pauseT = between(...pause)
+}
+
+/** The blade through the air. */
+function siffler({ sound }: Jeu): void {
+  if (sound.ctx?.state === 'running') sound.burst(sound.ctx.currentTime, 'bandpass', 1800, 0.3, 0.16, 0.8)
+}

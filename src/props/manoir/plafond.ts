@@ -1,0 +1,70 @@
+// A room's ceiling: the slab, open over stairs and roof breaches, and what frames those openings.
+
+import { pointInPolygon } from '../../shared/maths'
+import { centroid, pointsBounds } from '../../world/geo'
+import type { Bounds, MapItem } from '../../world/types'
+import { addPatchedHole, addRoofBreach, BREACH_RADIUS } from './breche'
+import { addDome } from './coupole'
+import { block } from './decor'
+import { circlePoints, flatWithHoles } from './formes'
+import { MANOR_MATERIALS as M } from './matieres'
+import { itemsOn, roomsOn } from './plan'
+import { addCeilingStructure } from './poutres'
+import type { Dressing } from './types'
+
+/** Metres of ceiling that one tile of its texture covers. */
+const TILE = 2.5
+const WELL_FRAME = { thickness: 0.14, height: 0.2 }
+
+export function addCeiling(dressing: Dressing): void {
+  const { world, floor, storey, style, polygon, corners, decor, e, H, C } = dressing
+  if (style.ceil === 'coupole') {
+    addDome(dressing)
+    return
+  }
+  if (isGallery(dressing)) return
+
+  const upstairs = world.floors.find(other => other !== floor && Math.abs(other.elevation - e - H) < 0.6)
+  const wells = world.stairs
+    .filter(({ holeFloor }) => holeFloor === upstairs?.id)
+    .filter(({ x, y, corners }) => [[x, y], ...corners].some(([px, py]) => pointInPolygon(polygon, px, py)))
+    .map(stairs => stairs.corners)
+  const breaches = style.breach ? holeMarkers(dressing, storey) : []
+  const holes = [...wells, ...breaches.map(({ x, y }) => circlePoints(x, y, BREACH_RADIUS, 24))]
+  const material = style.ceil === 'verrière' ? M.glass() : style.ceil === 'cave' ? M.stone() : M.plaster()
+  decor.bake(flatWithHoles(corners, holes, C, 'down', TILE), material, [e, C], 0.85, 5)
+
+  const boxes = wells.map(pointsBounds)
+  addCeilingStructure(dressing, boxes)
+  for (const box of boxes) frameStairwell(dressing, box)
+  for (const { x, y } of breaches) addRoofBreach(dressing, x, y)
+  if (upstairs) for (const { x, y } of holeMarkers(dressing, upstairs.id)) addPatchedHole(dressing, x, y)
+}
+
+/** It lies inside a taller room below, which draws the one ceiling of both. */
+function isGallery({ world, polygon, e, H }: Dressing): boolean {
+  const [x, y] = centroid(polygon)
+  return world.floors.some(
+    ({ id, elevation, height }) =>
+      elevation < e - 0.5 &&
+      roomsOn(world, id).some(
+        hall => Math.abs(elevation + (hall.height || height) - e - H) < 0.3 && pointInPolygon(hall.pts, x, y),
+      ),
+  )
+}
+
+function holeMarkers({ world, polygon }: Dressing, storey: string): MapItem[] {
+  return itemsOn(world, 'furniture', storey).filter(
+    ({ kind, x, y }) => kind === 'trou rapiécé' && pointInPolygon(polygon, x, y),
+  )
+}
+
+function frameStairwell({ decor, e, C }: Dressing, [x0, z0, x1, z1]: Bounds): void {
+  const { thickness: t, height } = WELL_FRAME
+  const y = C - 0.09
+  const boards = [
+    ...[z0 - t / 2, z1 + t / 2].map(z => block(x1 - x0 + 2 * t, height, t, (x0 + x1) / 2, y, z)),
+    ...[x0 - t / 2, x1 + t / 2].map(x => block(t, height, z1 - z0, x, y, (z0 + z1) / 2)),
+  ]
+  for (const board of boards) decor.bake(board, M.trim('#2a180e'), [e, C], 0.5, 17)
+}

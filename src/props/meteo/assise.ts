@@ -1,0 +1,60 @@
+// Where rain and snow come down: the ground with a margin round the map, and a dome over each rock or prop that
+// sits in a rim of earth.
+import { clamp, lerp } from '../../shared/maths'
+import type { MapWorld } from '../../world/types'
+
+/** Metres beyond each edge of the map. */
+export const MARGIN = 10
+export const SPACING = 0.5
+
+export class LandingGrid {
+  /** The box in which it falls: origin x and z, size x and z. */
+  readonly box: [number, number, number, number]
+  readonly columns: number
+  readonly rows: number
+  readonly heights: Float32Array
+
+  constructor({ map, heightAt, _rims = [] }: MapWorld) {
+    const [w, d] = map.size
+    this.box = [-MARGIN, -MARGIN, w + 2 * MARGIN, d + 2 * MARGIN]
+    this.columns = Math.ceil(this.box[2] / SPACING) + 2
+    this.rows = Math.ceil(this.box[3] / SPACING) + 2
+    this.heights = new Float32Array(this.columns * this.rows)
+    for (let j = 0, k = 0; j < this.rows; j++) {
+      for (let i = 0; i < this.columns; i++)
+        this.heights[k++] = heightAt(clamp(metres(i), 0, w), clamp(metres(j), 0, d))
+    }
+    for (const [x, z, , profile, top] of _rims) {
+      if (!profile || top === null) continue
+      this.raiseDome(x, z, profile.reduce((sum, r) => sum + r, 0) / profile.length, heightAt(x, z), top)
+    }
+  }
+
+  at(x: number, z: number): number {
+    const { columns, heights } = this
+    const u = clamp((x + MARGIN) / SPACING, 0, columns - 1.001)
+    const v = clamp((z + MARGIN) / SPACING, 0, this.rows - 1.001)
+    const k = Math.floor(v) * columns + Math.floor(u)
+    const along = u - Math.floor(u)
+    return lerp(
+      lerp(heights[k], heights[k + 1], along),
+      lerp(heights[k + columns], heights[k + columns + 1], along),
+      v - Math.floor(v),
+    )
+  }
+
+  private raiseDome(x: number, z: number, radius: number, foot: number, top: number): void {
+    const node = (at: number, count: number) => clamp(Math.round((at + MARGIN) / SPACING), 0, count - 1)
+    for (let j = node(z - radius, this.rows); j <= node(z + radius, this.rows); j++) {
+      for (let i = node(x - radius, this.columns); i <= node(x + radius, this.columns); i++) {
+        const q = Math.hypot(metres(i) - x, metres(j) - z) / radius
+        const k = j * this.columns + i
+        if (q < 1) this.heights[k] = Math.max(this.heights[k], lerp(foot, top, Math.sqrt(1 - q * q)))
+      }
+    }
+  }
+}
+
+function metres(node: number): number {
+  return node * SPACING - MARGIN
+}
