@@ -7,7 +7,7 @@ import { pathToFileURL } from 'node:url'
 import { attendrePret, lancerNavigateur, surveiller } from './pages.mjs'
 import { servirPages } from './serveur.mjs'
 
-const TAILLE = { width: 1280, height: 720 }
+const TAILLE = { width: 960, height: 540 }
 const DELAI_PAGE = 180_000
 
 class Visiteur {
@@ -22,10 +22,9 @@ class Visiteur {
   /** Does what leaves the page, and takes the frames of the next one in hand. */
   async partir(action) {
     await Promise.all([this.page.waitForEvent('load', { timeout: DELAI_PAGE }), action()])
+    await this.page.waitForFunction(() => globalThis.__player, null, { timeout: DELAI_PAGE })
+    await this.lire(() => __player.vp.renderer.setAnimationLoop(null))
     await attendrePret(this.page, this.suivi, { delai: DELAI_PAGE })
-    await this.lire(() => {
-      __player.vp.frame = () => {}
-    })
     await this.jusqua(() => false, 0.5)
   }
 
@@ -48,17 +47,27 @@ class Visiteur {
     for (const nom of noms) await this.page.keyboard.press(nom)
   }
 
-  async marcher(touche, f, arg) {
-    await this.page.keyboard.down(touche)
-    const vu = await this.jusqua(f, 12, arg)
-    await this.page.keyboard.up(touche)
-    await this.jusqua(() => false, 0.4)
-    return vu
+  /** Walks towards a point, by the keys that lead there from where the camera looks, until `f` holds. */
+  async marcher(but, f, arg) {
+    for (let foulee = 0; foulee < 80; foulee++) {
+      const ecart = await this.lire(([x, z]) => {
+        const { position } = __player.dada.root
+        return Math.atan2(x - position.x, z - position.z) - __player.state.explore.yaw
+      }, but)
+      const [devant, gauche] = [Math.cos(ecart), Math.sin(ecart)]
+      const parts = { w: devant, s: -devant, a: gauche, d: -gauche }
+      const touches = Object.keys(parts).filter(nom => parts[nom] > 0.38)
+      for (const nom of touches) await this.page.keyboard.down(nom)
+      const vu = await this.jusqua(f, 0.4, arg)
+      for (const nom of touches) await this.page.keyboard.up(nom)
+      if (vu) return this.jusqua(() => false, 0.4)
+    }
+    throw new Error(`en chemin vers ${but}, jamais ${arg ?? f}`)
   }
 
   /** Until the game offers a target of this form. */
-  vers(touche, forme) {
-    return this.marcher(touche, forme => __jeu.target?.[forme], forme)
+  vers(but, forme) {
+    return this.marcher(but, forme => __jeu.target?.[forme], forme)
   }
 
   /** The action key, and the gesture to its end. */
@@ -90,26 +99,26 @@ async function dehors(v, dire) {
   dire('la carte du chapitre', await v.page.isVisible('.jeu-chap'))
   await v.photo('chapitre')
   await v.touches('e')
-  await v.marcher('w', () => __jeu.ui.open)
+  await v.marcher([20, 0], () => __jeu.ui.open)
   dire('un message parle de lui-même', (await v.ecouter('message')) === 'Rita (radio),Dada')
-  await v.vers('w', 'npc')
+  await v.vers([20, 0], 'npc')
   await v.photo('personne')
   await v.agir()
   await v.ecouter('dialogue')
   dire('il parle, on lui donne', await v.jusqua(() => __jeu.p.munitions.shotgun === 16, 1))
-  await v.marcher('w', () => __jeu.ui.open)
+  await v.marcher([20, 0], () => __jeu.ui.open)
   dire('le barrage le retient', (await v.ecouter()) === 'Dada')
-  await v.vers('s', 'item')
+  await v.vers([20.3, 20], 'item')
   await v.agir()
   dire('il ramasse la clé', await v.lire(() => __jeu.p.objets.at(-1).nom === 'Post Key'))
-  await v.vers('w', 'door')
+  await v.vers([20, 14], 'door')
   await v.photo('porte')
   await v.partir(() => v.touches('e'))
 }
 
 async function dedans(v, dire) {
   dire('il entre par la porte', await v.lire(() => __jeu.carte === 'int-essai-poste' && __jeu.pret))
-  await v.marcher('d', () => __jeu.target?.item)
+  await v.vers([6.3, 8], 'item')
   await v.agir()
   await v.touches('Tab')
   await v.photo('inventaire')
@@ -120,16 +129,16 @@ async function dedans(v, dire) {
   await v.photo('document')
   await v.touches('Tab')
 
-  await v.marcher('a', () => __player.dada.root.position.x < 5.1)
-  await v.vers('w', 'lock')
+  await v.vers([5, 6], 'lock')
   await v.agir()
-  dire('il ouvre le bureau', await v.vers('w', 'trigger'))
+  dire('il ouvre le bureau', await v.lire(() => __jeu.locked[0].open))
+  await v.vers([5, 3], 'trigger')
   await v.agir()
   await v.touches('e', 'ArrowRight', 'e')
   await v.photo('radio')
   dire('il sauvegarde', (await v.page.locator('.case').count()) === 2)
   await v.touches('Escape')
-  await v.vers('s', 'door')
+  await v.vers([5, 10], 'door')
   await v.partir(() => v.touches('e'))
 }
 
@@ -139,9 +148,13 @@ async function mourir(v, dire) {
   await v.touches('ArrowRight', 'e')
   await v.photo('options')
   await v.touches('Escape')
-  // Out of the door he faces south; the mist lies ahead and to his left.
-  await v.marcher('w', () => __player.dada.root.position.z > 22.5)
-  await v.marcher('a', () => __jeu.mistT > 0.5)
+  await v.marcher([29, 25], () => __jeu.mistT > 0.5)
+  await v.touches('1')
+  await v.jusqua(() => __player.state.draw === 1)
+  // The first click may only take the mouse.
+  for (let clic = 0; clic < 3 && !(await v.jusqua(() => __jeu.shots, 0.6)); clic++) await v.page.mouse.click(300, 200)
+  dire('un tir coûte une cartouche', await v.lire(() => __jeu.p.munitions.pistol === 15 - __jeu.shots && __jeu.shots))
+  await v.photo('arme')
   dire('la brume le tue', await v.jusqua(() => __jeu.ui.open, 60))
   await v.photo('mort')
   await v.partir(() => v.touches('e'))
@@ -156,6 +169,7 @@ export async function visiter(adresse, navigateur, noter, { photos, langue = 'en
   const contexte = await navigateur.newContext({ viewport: photos ? TAILLE : { width: 800, height: 450 } })
   await contexte.addInitScript(l => localStorage.setItem('vantorel.options', `{"langue":"${l}"}`), langue)
   const page = await contexte.newPage()
+  page.setDefaultTimeout(DELAI_PAGE)
   const suivi = surveiller(page, { nom: 'visite  ' })
   const v = new Visiteur(page, suivi, photos)
   const dire = (quoi, reussi) => noter(`visite : ${quoi}`, Boolean(reussi))

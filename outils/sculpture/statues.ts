@@ -1,10 +1,10 @@
 // The three stone figures: the fountain's mourner, the manor's Mother with her star, and Edmund Ashford.
-import { Vector3 } from 'three'
+import { type Matrix4, Vector3 } from 'three'
 import { TAU } from '../../src/shared/maths'
 import type { P3 } from '../corps/champ'
 import { main, plis, redingote, robe, tete, type Visage, voile } from './gens'
 import { arc, dalle, fut, Glaise, oeuf, os } from './glaise'
-import { type Maille, matiere, pose, simplifier } from './maille'
+import { type Maille, matiere, placer, pose, reunir, simplifier, triangles } from './maille'
 
 const PIERRE = matiere('#c8c5bb')
 const DORMEUSE: Visage = {
@@ -61,31 +61,36 @@ function aile(g: Glaise): void {
   }
 }
 
-/** Stone has one colour, whatever the painter's head would have. */
-function tailler(g: Glaise, min: P3, max: P3, cellule: number, budget: number, visage: P3): Maille {
-  const brut = g.couler(min, max, cellule)
-  const soin = (p: P3) => (Math.hypot(p[0] - visage[0], p[1] - visage[1], p[2] - visage[2]) < 13 ? 2.6 : 1)
-  return simplifier({ ...brut, m: brut.m.map(() => PIERRE) }, budget, soin)
+/** A head is carved apart, with a finer chisel and triangles of its own. */
+function chef(visage: Visage, port: Matrix4, budget: number): Maille {
+  const g = new Glaise(PIERRE)
+  tete(g, visage)
+  const soin = ([x, y, z]: P3) => (z > 5 && Math.abs(x) < 5.5 && y < 3 ? 2.5 : 0.7)
+  return placer(simplifier(enPierre(g.couler([-12, -24, -13], [12, 14, 13], 0.16)), budget, soin), port)
 }
+
+/** Stone has one colour, whatever the painter's head would have. */
+const enPierre = (a: Maille): Maille => ({ ...a, m: a.m.map(() => PIERRE) })
+
+const monter = (corps: Maille, figure: Maille, budget: number) =>
+  reunir(simplifier(corps, budget - triangles(figure)), figure)
 
 /** Her head bowed over her joined hands. */
 export function pleureuse(budget: number): Maille {
   const g = new Glaise(PIERRE)
   robe(g)
-  g.dans(pose([0, 160, 6], [22, 0, 6]), false, () => {
-    voile(g)
-    tete(g, DORMEUSE)
-  })
+  const port = pose([0, 160, 6], [22, 0, 6])
+  g.dans(port, false, () => voile(g))
   g.paire(() => manches(g, [19, 114, 8], [4.4, 128, 20]))
   for (const s of [1, -1])
     g.dans(pose([s * 2.6, 129, 21], [0, -s * 90, -s * 16], 0.92), false, () => main(g, -s, 0.12))
   for (const s of [1, -1])
     g.dans(pose([s * 9, 136, -13], [0, s * 24, -s * 7]).scale(new Vector3(s, 1, 1)), false, () => aile(g))
   g.moins(0.3, (_, y) => y)
-  return tailler(g, [-58, -2, -42], [58, 184, 36], 0.62, budget, [0, 155, 13])
+  return monter(g.couler([-58, -2, -42], [58, 184, 36], 0.62), chef(DORMEUSE, port, 800), budget)
 }
 
-/** Her face lifted, she holds the star before her heart. */
+/** She holds the star before her heart, and looks down at who comes. */
 export function mere(budget: number): Maille {
   const g = new Glaise(PIERRE)
   robe(g)
@@ -98,10 +103,8 @@ export function mere(budget: number): Maille {
       2.4,
     ),
   )
-  g.dans(pose([0, 163, 1], [-6, -8, -5]), false, () => {
-    voile(g)
-    tete(g, DORMEUSE)
-  })
+  const port = pose([0, 162, 4], [13, -8, -5])
+  g.dans(port, false, () => voile(g))
   g.paire(() => manches(g, [22, 113, 4], [14, 112, 24]))
   for (const s of [1, -1])
     g.dans(pose([s * 13.4, 112, 25], [30, -s * 84, 0], 0.95), false, () => main(g, -s, 0.6))
@@ -117,7 +120,7 @@ export function mere(budget: number): Maille {
     )
   })
   g.plus(1, fut([0, 0, 31, 30, 31], [2.5, 0, 31, 30, 31])).moins(0.3, (_, y) => y)
-  return tailler(g, [-38, -2, -36], [38, 182, 42], 0.5, budget, [0, 160, 9])
+  return monter(g.couler([-38, -2, -36], [38, 182, 42], 0.5), chef(DORMEUSE, port, 2400), budget)
 }
 
 export function buste(budget: number): Maille {
@@ -132,8 +135,14 @@ export function buste(budget: number): Maille {
     ),
   )
   g.plus(2, fut([-46, -1, 8.6, 8, 8.6], [-38, -1, 7.6, 7, 8]))
-  g.dans(pose([0, 0, 0], [-3, 12, 0]), false, () =>
-    tete(g, { peau: PIERRE, cheveux: PIERRE, coiffure: 'courte', barbe: true, maigre: 0.7 }),
-  )
-  return tailler(g, [-30, -48, -16], [30, 15, 16], 0.24, budget, [1, -2, 8])
+  const edmund: Visage = {
+    ...DORMEUSE,
+    femme: false,
+    dort: false,
+    coiffure: 'courte',
+    barbe: true,
+    maigre: 0.7,
+  }
+  const figure = chef(edmund, pose([0, 0, 0], [-3, 12, 0], 1.06), budget * 0.66)
+  return monter(g.couler([-30, -48, -16], [30, -8, 16], 0.3), figure, budget)
 }

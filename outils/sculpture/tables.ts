@@ -152,7 +152,7 @@ export const TABLES: Record<string, Table> = {
     type: 'StatueMesh',
     maillages: {
       statue: () => pierre(placer(mere(12600), retourne())),
-      buste: () => pierre(placer(buste(5000), retourne([0, 46, -1]))),
+      buste: () => pierre(placer(buste(7000), retourne([0, 46, -1]))),
     },
   },
   massacre: {

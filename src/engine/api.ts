@@ -58,6 +58,7 @@ export function publish(engine: Engine): void {
     vp,
     CAM,
     focus,
+    sound: engine.sound,
     setMode: mode => controls.setMode(mode),
     setRetro: on => panels.setRetro(on),
     LONG,

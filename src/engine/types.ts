@@ -2,6 +2,7 @@
 // Only types live here. Classes carry the names of their interfaces in files of their own.
 //
 // Metres, seconds, radians. A yaw of 0 faces +z and grows towards +x.
+
 import type {
   Box3,
   Camera,
@@ -38,6 +39,7 @@ import type {
   PositionXZ,
   ShootModeClass,
 } from '../creatures/types'
+import type { SoundKit } from '../sons/son-kit'
 import type { Viewport } from '../world/render/viewport'
 import type { LodTile, MapDocument, MapWorld, RoomGraph } from '../world/types'
 import type { Calibre, HitReactor, HitReport, ShootMode } from '../wounds/types'
@@ -68,26 +70,7 @@ export type {
 
 // ------------------------------------------------------------------------------------ sounds and effects
 
-/** Synthesised sounds; silent until `unlock` ran on a gesture. */
-export interface SoundKit {
-  ctx: AudioContext | null
-  unlock(): void
-  shot(): void
-  blast(): void
-  rifle(): void
-  /** False: the forward stroke. */
-  pump(back?: boolean): void
-  bolt(phase: 'open' | 'back' | 'close'): void
-  clink(strength?: number): void
-  burst(
-    start: number,
-    filter: BiquadFilterType,
-    frequency: number,
-    gain: number,
-    duration: number,
-    rate?: number,
-  ): void
-}
+export type { SoundKit }
 
 // ------------------------------------------------------------------------------------------------- guns
 
@@ -839,6 +822,7 @@ export interface PlayerApi {
   vp: Viewport
   CAM: ShoulderCamera
   focus: FocusRenderer
+  sound: SoundKit
   setMode(mode: WeaponMode): void
   setRetro(on: boolean): void
   LONG: typeof import('../armes/aim').LONG

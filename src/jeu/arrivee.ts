@@ -1,18 +1,18 @@
 // The start of a session, from the engine's first word to the chapter's card: the map's story is read, everything
 // of the visit is set up, Dada is put where he arrives, and the loading screen lifts.
+
 import { Vector3 } from 'three'
 import { installPostEffects } from '../effects/image/install'
 import { DEFAULT_POSTFX, postfxStore } from '../effects/image/store'
+import { SoundKit } from '../sons/son-kit'
 import type { MapItem } from '../world/types'
 import { impactProbe, setGroundProvider } from '../wounds/shoot'
 import {
   FinalCountdown,
-  GameAudio,
   GamepadController,
   MonsterRevival,
   prewarmNextMap,
   reprendre,
-  SoundKit,
   TouchControls,
 } from './attente'
 import { brancher } from './boucle'
@@ -38,6 +38,7 @@ import { elevationDe } from './recit/presence'
 import { locks } from './recit/verrous'
 import { CultistSquad } from './rencontres/baptises'
 import { premiersGroupes } from './rencontres/statut'
+import { GameAudio } from './son/son'
 import { taireSourisLiberee } from './souris'
 import type { Arrival, Jeu, Moteur } from './types'
 
@@ -69,6 +70,8 @@ export async function attach(jeu: Jeu): Promise<void> {
   await finishLoading()
   if (jeu.p.annonce) await annoncer(jeu)
   jeu.pret = true
+  // Every page load loses the mouse.
+  jeu.reprendreSouris()
 }
 
 export function lireCarte(jeu: Jeu, P: Moteur): void {

@@ -5,8 +5,6 @@ import type { MapDocument, WorldDoor } from '../world/types'
 import { gameAtChapter } from './etat/partie'
 import type * as T from './types'
 
-export { SoundKit } from '../engine/neant'
-
 // ---------------------------------------------------------------- monsters, C4, countdown, endings
 
 export const rayon = (_jeu: T.Jeu): number => 55
@@ -45,14 +43,6 @@ export class FinalCountdown implements T.FinalCountdown {
 export async function reprendre(_jeu: T.Jeu): Promise<void> {}
 
 // --------------------------------------------------------------------------------------------- the shell
-
-export class GameAudio implements T.GameAudio {
-  constructor(readonly jeu: T.Jeu) {}
-  update(): void {}
-  porte(): void {}
-  soin(): void {}
-  reconstitution(): void {}
-}
 
 export class TouchControls {
   static voulu = () => false

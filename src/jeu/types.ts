@@ -431,6 +431,8 @@ export interface GameAudio {
   update(step: number): void
   porte(): void
   soin(): void
+  /** Fades out, then calls `quitter`. */
+  partir(quitter: () => void): void
   reconstitution(kind: 'chair' | 'os' | 'reveil', position: Vector3): void
 }
 

@@ -14,8 +14,8 @@ export const MONSTER_SENSES = {
   steps: { run: 5, walk: 2 },
 }
 
-/** The way round the range's wall leads this far past its end, and this far off its face. */
-const DETOUR = { past: 0.7, off: 0.45 }
+/** The way round the range's wall leads this far past its end, and this far off its face; `near` counts as there. */
+const DETOUR = { past: 0.7, off: 0.45, near: 0.25 }
 const SEPARATION = 1.6
 /** Kept between a walker and the wall's ends and faces. */
 const WALL_MARGIN = { end: 0.3, face: 0.35 }
@@ -75,7 +75,9 @@ function detour(from: Vector3, to: Vector3, wall: Backstop): Vector3 | null {
   const end = wall.geometry.parameters.width / 2 + DETOUR.past
   if (Math.abs(crossing) >= end) return null
   const side = Math.sign(crossing) || Math.sign(a.x) || 1
-  return wall.localToWorld(_to.set(side * end, 0, DETOUR.off * Math.sign(a.z))).setY(0)
+  // From the corner the straight way still crosses the wall's line too early: who got there walks on round it.
+  const there = side * a.x > end - DETOUR.near && Math.abs(a.z) < DETOUR.off + DETOUR.near
+  return wall.localToWorld(_to.set(side * end, 0, DETOUR.off * Math.sign(there ? b.z : a.z))).setY(0)
 }
 
 /** Moves `p` out of a circle on the ground. */

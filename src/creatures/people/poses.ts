@@ -103,10 +103,10 @@ function leanPose(bones: Bones, speaking: number): void {
   turn(bones.spine, 0.04)
   const c = 1 - 0.85 * speaking
   // The upper arms twist inwards, so that the forearms lie across the chest, one before the other.
-  turn(bones['upperarm.L'], -0.4 * c, -1.3 * c, -0.05 * c)
-  turn(bones['forearm.L'], -1.75 * c, 0.35 * c)
-  turn(bones['upperarm.R'], -0.62 * c, 1.3 * c, 0.05 * c)
-  turn(bones['forearm.R'], -1.65 * c, -0.35 * c)
+  turn(bones['upperarm.L'], -0.5 * c, -1.2 * c, -0.3 * c)
+  turn(bones['forearm.L'], -1.55 * c, 0.35 * c)
+  turn(bones['upperarm.R'], -0.6 * c, 1.2 * c, 0.38 * c)
+  turn(bones['forearm.R'], -1.3 * c, -0.35 * c)
 }
 
 function sit(bones: Bones): void {

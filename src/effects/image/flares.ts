@@ -45,6 +45,7 @@ export interface FlareSource {
   probe: Sprite
   pool: Query[]
   open: Query | null
+  /** The last frame in which its probe was drawn. */
   issued: number
   dead: number
   /** The card's last answer, and that answer smoothed. */
@@ -152,6 +153,8 @@ function openQuery(source: FlareSource, gl: WebGL2RenderingContext, scene: Scene
     free = { query: gl.createQuery(), busy: false, n: -1 }
     pool.push(free)
   }
+  // Also when the card is three answers behind: its last one then stands, where the flare would flicker.
+  source.issued = registry.frame
   if (!free) return
   gl.beginQuery(gl.ANY_SAMPLES_PASSED_CONSERVATIVE, free.query)
   source.open = free
@@ -164,7 +167,7 @@ function closeQuery(source: FlareSource, gl: WebGL2RenderingContext): void {
   if (!open) return
   gl.endQuery(gl.ANY_SAMPLES_PASSED_CONSERVATIVE)
   open.busy = true
-  open.n = source.issued = registry.frame
+  open.n = registry.frame
   source.open = null
 }
 

@@ -18,7 +18,7 @@ const EYE_CUT = 1.3
 export class CamcorderFinish {
   readonly programs: PhotoProgram[]
   /** Two of each, the newest first. The state is one texel: exposure, its speed, focus distance, luminance. */
-  private hist: PhotoTarget[] = []
+  hist: PhotoTarget[] = []
   etat: PhotoTarget[] = []
   private size: Size = [0, 0]
   /** The targets hold nothing yet. */

@@ -74,7 +74,8 @@ export function surveyGround(world: MapWorld, terrain: Terrain, variation: Noise
     soil[v] = bilinear(soils, cols - 1, rows - 1, x / step - 0.5, z / step - 0.5)
     if (soil[v] <= 0.02) continue
     const { lift, crown } = roadAt(roads, x, z)
-    surface[v] += lift
+    // Tracks that are only painted on the ground have no crown: their water would hover.
+    if (lift > 0) surface[v] += Math.min(lift, world.walkAt(x, z) - height)
     let holds = smoothstep(0.35, 0.75, Math.min(1, soil[v]) + (variation(x / 1.7, z / 1.7) - 0.5) * 0.45)
     if (lift > 0) holds = Math.min(holds, crown)
     if (holds > 0 && !onRim(world, rims, x, z, height)) strength[v] = holds * flatness(world, x, z)

@@ -11,7 +11,7 @@ const PAS = 1 / 60
 type Page = Window & { __player: PlayerApi; gc?: () => void; eval(source: string): unknown }
 
 /** The player page on a map, its loop stopped and the card idle: what is left is the time of the script. */
-async function ouvrir(carte: string): Promise<Page> {
+export async function ouvrir(carte: string): Promise<Page> {
   const cadre = document.createElement('iframe')
   cadre.style.cssText = 'width: 64px; height: 36px; border: 0'
   cadre.src = `./player.html?carte=${carte}`
@@ -56,7 +56,7 @@ async function peupler(page: Page): Promise<void> {
 }
 
 /** Among the quickest: whatever else runs on the machine only ever adds. */
-const calme = (temps: number[]) => temps.sort((a, b) => a - b)[Math.floor(temps.length / 5)]
+export const calme = (temps: number[]) => temps.sort((a, b) => a - b)[Math.floor(temps.length / 5)]
 
 async function mesurerCarte(carte: string): Promise<Mesure[]> {
   const page = await ouvrir(carte)

@@ -60,7 +60,8 @@ test('the distance snaps to half metres within the range, and the status line te
 })
 
 test('a note stays for 1.6 s after the last one', () => {
-  const { panels, range } = stand()
+  const { panels, range, horde } = stand()
+  vi.spyOn(horde, 'alive').mockReturnValue(8)
   const note = document.getElementById('note')!
   panels.showNote('un')
   vi.advanceTimersByTime(1000)

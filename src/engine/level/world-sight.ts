@@ -1,5 +1,6 @@
 // Every ray against the built map: what a shot hits, who sees whom, and what stands between Dada and his camera.
 import { type Material, type Mesh, type Object3D, type Ray, Raycaster, Vector3 } from 'three'
+import { renderMode } from '../../world/models/catalog'
 import { hitNormal } from '../../world/scene/world'
 import { surfaceOf } from '../../world/surfaces'
 import type { MapWorld } from '../../world/types'
@@ -14,6 +15,8 @@ const PANES_MAX = 6
 const PANE = 0.02
 /** Two points closer than this see each other. */
 const SAME = 0.001
+/** Panelling stands this far in front of a room's walls, and rays don't meet it: holes would lie behind it. */
+const DRESSING = 0.023
 
 const _from = new Vector3()
 const _way = new Vector3()
@@ -40,12 +43,9 @@ export class WorldSight {
       return { distance, point, normal, surface: this.ground.kindAt(point.x, point.z) }
     }
     if (!mesh) return null
-    return {
-      distance: mesh.distance,
-      point: mesh.point,
-      normal: hitNormal(mesh as typeof mesh & { face: NonNullable<typeof mesh.face> }),
-      surface: meshSurface(mesh.object as Mesh),
-    }
+    const normal = hitNormal(mesh as typeof mesh & { face: NonNullable<typeof mesh.face> })
+    if (isDressedWall(mesh.object as Mesh)) mesh.point.addScaledVector(normal, DRESSING)
+    return { distance: mesh.distance, point: mesh.point, normal, surface: meshSurface(mesh.object as Mesh) }
   }
 
   /** Blocked by every mesh, and by the colliders that a camera can't pass. */
@@ -103,6 +103,10 @@ export class WorldSight {
     this.raycaster.far = far
     return grid.premier(this.raycaster)
   }
+}
+
+function isDressedWall({ material }: Mesh): boolean {
+  return !Array.isArray(material) && material.name === 'wallpaper' && renderMode() === 'final'
 }
 
 export function meshSurface({ material }: Mesh): SurfaceKind {

@@ -49,7 +49,7 @@ export function sessionDEssai(
     rebours: { on: false, update: rien },
     recon: { update: rien },
     sound: { unlock: rien },
-    son: { update: rien, porte: rien, soin: rien },
+    son: { update: rien, porte: rien, soin: rien, partir: (quitter: () => void) => quitter() },
     manette: { active: true },
     dire: async (texte: string) => void dits.push(texte),
   })

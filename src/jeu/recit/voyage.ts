@@ -4,7 +4,7 @@ import { beginDoorTransition } from '../attente'
 import { CHAPTERS, chapterByNumber } from '../etat/chapitres'
 import { translate } from '../etat/langue'
 import { autoSaveLabel, formatPlayTime, saveCurrentGame, writeSave } from '../etat/partie'
-import { leaveFor, loadPage } from '../interface/chargement'
+import { leaveFor, loadPage, showLoading } from '../interface/chargement'
 import { bouton, dualLabel } from '../interface/libelles'
 import type { Arrival, GameState, Jeu, SaveSlot } from '../types'
 
@@ -32,10 +32,9 @@ function quitter(jeu: Jeu, carte: string, arrivee: Arrival | null): boolean {
 export function aller(jeu: Jeu, map: string, arrival: Arrival | null): boolean {
   if (!quitter(jeu, jeu.carteDe(map), arrival)) return false
   const query = `carte=${encodeURIComponent(jeu.p.carte)}`
-  if (jeu.passage) {
-    beginDoorTransition(jeu.passage)
-    loadPage(query)
-  } else leaveFor(query)
+  if (jeu.passage) beginDoorTransition(jeu.passage)
+  else showLoading()
+  jeu.son.partir(() => loadPage(query))
   return true
 }
 

@@ -1,7 +1,7 @@
 // The manor on the looking page: a dressed room with the furniture that one names, by its own lamps and by
 // flashlight; all the room styles on one sheet; and the textures of the interiors.
-import { SpotLight, type Texture, type WebGLRenderer } from 'three'
-import { TORCH_LIGHT } from '../../engine/gear/torch-model'
+import { DefaultLoadingManager, type Texture, type WebGLRenderer } from 'three'
+import { buildBeam, TORCH_LIGHT } from '../../engine/gear/torch-model'
 import { canvas2d } from '../../shared/canvas'
 import type { Planche } from '../../shared/planche-types'
 import { feuille, OEIL, Visite } from '../../world/dev/visite'
@@ -51,6 +51,10 @@ function meubler(liste: string): { objets: Partial<MapItem>[]; largeur: number }
 async function visiter(question: URLSearchParams, renderer: WebGLRenderer): Promise<Visite> {
   setRenderMode('final')
   installGpuPainter(renderer)
+  let images = Promise.resolve()
+  DefaultLoadingManager.onStart = () => {
+    images = new Promise(fini => (DefaultLoadingManager.onLoad = fini))
+  }
   const { objets, largeur } = meubler(question.get('meubles') ?? MEUBLES)
   const [w = Math.max(8, largeur), d = 7, hauteur = 3.6] = nombres(question.get('salle')) ?? []
   const taille: Point2 = [w, d]
@@ -79,7 +83,7 @@ async function visiter(question: URLSearchParams, renderer: WebGLRenderer): Prom
     salleDEssai({ salle, taille, hauteur, niveau: Number(question.get('niveau')), objets }),
   )
   // the painter fills its canvases once this turn is over, and the paintings' images arrive
-  await new Promise(fini => setTimeout(fini, 300))
+  await images
   return visite
 }
 
@@ -109,17 +113,14 @@ function photographier(
   renderer: WebGLRenderer,
   poser: (image: HTMLCanvasElement, lampe: boolean) => void,
 ): void {
-  const { color, intensity, distance, angle, penumbra, decay } = TORCH_LIGHT
-  const lampe = new SpotLight(color, 0, distance, angle, penumbra, decay)
-  visite.scene.add(lampe, lampe.target)
-  renderer.shadowMap.needsUpdate = true
+  const { light: lampe } = buildBeam(visite.scene)
   for (const [de, vers] of vues) {
     visite.viser(de, vers)
     lampe.position.set(de[0], de[1] - 0.3, de[2])
     lampe.target.position.set(...vers)
     for (const allumee of [false, true]) {
-      // the game's beam has a picture in it, which takes most of its light
-      lampe.intensity = allumee ? 0.15 * intensity : 0
+      lampe.intensity = allumee ? TORCH_LIGHT.intensity : 0
+      lampe.shadow.needsUpdate = renderer.shadowMap.needsUpdate = true
       poser(visite.prendre(renderer), allumee)
     }
   }

@@ -91,7 +91,7 @@ export function itemMarkerModel(model: Object3D): Group {
   return new Group().add(copy)
 }
 
-export function modelForReference(reference: ItemReference | null): Found {
+function modelForReference(reference: ItemReference | null): Found {
   if (!reference) return null
   const { cle, code, arme } = reference
   if (_models.has(cle) || !(code || arme)) return _models.get(cle) ?? null
@@ -116,7 +116,7 @@ export function loadItemModel(reference: ItemReference | null): Promise<Found> {
   return _loads.get(cle)!
 }
 
-export function buildItemModel(key: ItemKey): Found {
+function buildItemModel(key: ItemKey): Found {
   const build = ITEM_BUILDERS.get(key)
   if (build && !_built.has(key)) _built.set(key, measured(build()))
   return _built.get(key) ?? null

@@ -5,7 +5,7 @@ import type { ItemKey, ItemReference, WeaponId } from './types'
 
 export const MODEL_FILE_KEYS: readonly ItemKey[] = ['c4-charges', 'detonator']
 
-export const WEAPON_ITEM_KEYS: Record<WeaponId, ItemKey> = {
+const WEAPON_ITEM_KEYS: Record<WeaponId, ItemKey> = {
   pistol: 'beretta-92fs',
   shotgun: 'remington-870',
   rifle: 'remington-700',
@@ -114,7 +114,7 @@ export function weaponReference(id: Given): ItemReference | null {
   return id && Object.hasOwn(WEAPON_ITEM_KEYS, id) ? referenceForKey(WEAPON_ITEM_KEYS[id as WeaponId]) : null
 }
 
-export function iconPath(key: Given): string | null {
+function iconPath(key: Given): string | null {
   return key ? `./objets/${key}.png` : null
 }
 

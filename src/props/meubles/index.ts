@@ -7,7 +7,7 @@ import { BRIC_MODELS } from '../bric'
 import { CELLAR_MODELS, CELLAR_PASSES } from '../cave'
 import { KITCHEN_MODELS } from '../cuisine'
 import { WALL_ART_MODELS } from '../murs'
-import { SCULPTURE_MODELS } from '../murs/sculptures'
+import { SCULPTURE_MODELS, SCULPTURE_PASSES } from '../murs/sculptures'
 import { SALON_MODELS } from '../salon'
 import { TEXTILE_MODELS } from '../textiles'
 import { variantOf } from './assemblage'
@@ -45,7 +45,7 @@ export const FURNITURE_MODELS: FinalModels = {
 
 export const INTERIOR_MODELS: FinalModels = { ...FURNITURE_MODELS, ...CELLAR_MODELS }
 
-export const INTERIOR_PASSES: FinalHooks = { ...CELLAR_PASSES }
+export const INTERIOR_PASSES: FinalHooks = { ...SCULPTURE_PASSES, ...CELLAR_PASSES }
 
 /** A kind of furniture that is a prop of the village. Without that prop, it keeps its sketch. */
 function forward(kind: string, prop = kind, adapt = (build: ModelBuilder) => build): FinalModels {

@@ -361,7 +361,15 @@ function makeMaterial(kind: string): Material {
       polygonOffsetUnits: -4,
     })
   }
-  return new MeshLambertMaterial({ map, vertexColors: true, flatShading: true, ...bumpOf(kind, map) })
+  // a room's dressing lies millimetres in front of its wallpaper, and snapped corners move by more than that
+  const behind = kind === 'wallpaper' ? { polygonOffset: true, polygonOffsetFactor: 2 } : {}
+  return new MeshLambertMaterial({
+    map,
+    vertexColors: true,
+    flatShading: true,
+    ...bumpOf(kind, map),
+    ...behind,
+  })
 }
 
 const TRANSLUCENT = { transparent: true, depthWrite: false, side: DoubleSide }

@@ -66,8 +66,15 @@ it('sheds branches, then fibres, then roots down to four, to keep its budget', (
 
 it('writhes, hangs when it is limp, rises when it swells, and stays above the floor', () => {
   const { tendrils, live, tips } = grown({ stumps: [cut('head', 0.05)] })
-  const height = () => tips().reduce((sum, { y }, _, all) => sum + y / all.length, 0)
-  const [before, calm] = [tips(), height()]
+  /** Of the tips, over a whole curl. */
+  const height = () => {
+    const seen = Array.from({ length: 40 }, () => {
+      live(0.5)
+      return tips()
+    }).flat()
+    return seen.reduce((sum, { y }) => sum + y / seen.length, 0)
+  }
+  const [calm, before] = [height(), tips()]
   live(1)
   expect(Math.max(...tips().map((tip, i) => tip.distanceTo(before[i])))).toBeGreaterThan(0.02)
   tendrils.stumps[0].growTo = 2.4

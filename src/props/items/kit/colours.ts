@@ -54,7 +54,7 @@ export function rgba(colour: Colour, alpha = 1): string {
   return `rgba(${channels.join(',')},${alpha})`
 }
 
-export function quantize(x: number, steps = 6): number {
+function quantize(x: number, steps = 6): number {
   return saturate(Math.round(x * steps) / steps)
 }
 

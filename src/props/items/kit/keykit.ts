@@ -178,7 +178,7 @@ interface Tag {
 }
 
 /** A luggage tag and its grommet; `trou` is where its string is tied. */
-export function tagParts(x: number, y: number, angle: number, length: number, width: number, tag: Tag = {}) {
+function tagParts(x: number, y: number, angle: number, length: number, width: number, tag: Tag = {}) {
   const { ep = 0.0004, z = 0, oeillet = 'oeillet', gondole = 0.0012 } = tag
   const { reg = { R: 'tag', L: 'tagDos', side: 'tagChant' } } = tag
   const [l, w, cut] = [length / 2, width / 2, 0.28 * width]

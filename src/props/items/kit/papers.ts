@@ -191,7 +191,7 @@ export function paintOldPaper(
 }
 
 /** The cut edge of leaves that are stacked along `stacked`, grimy next to the boards. */
-export function paintPageEdges(
+function paintPageEdges(
   atlas: ItemAtlas,
   region: string,
   colour: Colour,

@@ -1,0 +1,149 @@
+// The mixing desk: three buses, one for each volume of the settings, a reverberation that they share, and the
+// few moves that every sound is made with. Times are those of the audio clock.
+import { between } from '../../shared/random'
+import { DEFAULT_OPTIONS } from '../etat/options'
+import type { GameOptions } from '../types'
+
+export const AUDIO_MIX = {
+  musique: 0.22,
+  ambiance: 0.4,
+  effets: 0.6,
+  /** Seconds that the music is scheduled ahead. */
+  avance: 0.4,
+  /** Metres within which an enemy raises the combat layer. */
+  combat: 18,
+  pas: 1.15,
+  echoPas: 0.35,
+}
+/** Exponential ramps can't reach 0. */
+export const SILENCE = 0.0001
+const REVERB = { seconds: 3.2, decay: 2.6, send: 0.55 }
+const VOLUME_LAG = 0.05
+
+export type Volumes = Pick<GameOptions, 'musique' | 'ambiance' | 'effets'>
+
+export class Mixage {
+  readonly master: GainNode
+  readonly mus: GainNode
+  readonly amb: GainNode
+  readonly fx: GainNode
+  readonly combatBus: GainNode
+  readonly revIn: GainNode
+  /** Each bus's way into the reverberation: open at the default volume, shut at 0, so that silence is silent. */
+  private readonly echos = new Map<GainNode, GainNode>()
+
+  constructor(
+    readonly ctx: BaseAudioContext,
+    private readonly noise: AudioBuffer,
+    public volumes: Volumes,
+  ) {
+    this.master = this.gain(1, ctx.destination)
+    this.mus = this.gain(this.niveau('musique'), this.master)
+    this.amb = this.gain(this.niveau('ambiance'), this.master)
+    this.fx = this.gain(this.niveau('effets'), this.master)
+    this.combatBus = this.gain(0, this.mus)
+    const rev = new ConvolverNode(ctx, { buffer: reponse(ctx) })
+    rev.connect(this.master)
+    this.revIn = this.gain(REVERB.send, rev)
+    for (const [bus, volume] of this.buses()) this.echos.set(bus, this.gain(this.part(volume), this.revIn))
+    this.echos.set(this.combatBus, this.echos.get(this.mus)!)
+  }
+
+  get now(): number {
+    return this.ctx.currentTime
+  }
+
+  niveau(volume: keyof Volumes): number {
+    return AUDIO_MIX[volume] * this.volumes[volume]
+  }
+
+  /** The music's bus is left alone while it is `muette`: faded out, with no theme. */
+  regler(volumes: Volumes, muette: boolean): void {
+    this.volumes = volumes
+    for (const [bus, volume] of this.buses()) {
+      if (bus !== this.mus || !muette) bus.gain.setTargetAtTime(this.niveau(volume), this.now, VOLUME_LAG)
+      this.echos.get(bus)!.gain.setTargetAtTime(this.part(volume), this.now, VOLUME_LAG)
+    }
+  }
+
+  /** The gain of one sound, into a bus and, unless it is `dry`, into the reverberation. */
+  voix(bus: GainNode, dry = false): GainNode {
+    const node = this.gain(SILENCE, bus)
+    if (!dry) node.connect(this.echos.get(bus)!)
+    return node
+  }
+
+  /** Swells to `peak`, holds it for `hold`, and dies away. */
+  env(node: GainNode, t: number, attack: number, peak: number, decay: number, hold = 0): GainNode {
+    node.gain.setValueAtTime(SILENCE, t).exponentialRampToValueAtTime(peak, t + attack)
+    if (hold) node.gain.setValueAtTime(peak, t + attack + hold)
+    node.gain.exponentialRampToValueAtTime(SILENCE, t + attack + hold + decay)
+    return node
+  }
+
+  osc(
+    type: OscillatorType,
+    frequency: number,
+    start: number,
+    stop: number,
+    into: AudioNode,
+    detune = 0,
+  ): OscillatorNode {
+    const node = new OscillatorNode(this.ctx, { type, detune })
+    node.frequency.setValueAtTime(frequency, start)
+    node.connect(into)
+    node.start(start)
+    node.stop(stop)
+    return node
+  }
+
+  filtre(type: BiquadFilterType, frequency: number, into: AudioNode, Q = 1): BiquadFilterNode {
+    const node = new BiquadFilterNode(this.ctx, { type, frequency, Q })
+    node.connect(into)
+    return node
+  }
+
+  gain(gain: number, into: AudioNode): GainNode {
+    const node = new GainNode(this.ctx, { gain })
+    node.connect(into)
+    return node
+  }
+
+  noiseHit(
+    t: number,
+    type: BiquadFilterType,
+    frequency: number,
+    peak: number,
+    decay: number,
+    bus = this.fx,
+    rate = 1,
+    Q = 1,
+  ): void {
+    const source = new AudioBufferSourceNode(this.ctx, { buffer: this.noise, playbackRate: rate })
+    source.connect(this.filtre(type, frequency, this.env(this.voix(bus, true), t, 0.003, peak, decay), Q))
+    source.start(t, between(0, 0.5))
+    source.stop(t + decay + 0.05)
+  }
+
+  private buses(): [GainNode, keyof Volumes][] {
+    return [
+      [this.mus, 'musique'],
+      [this.amb, 'ambiance'],
+      [this.fx, 'effets'],
+    ]
+  }
+
+  private part(volume: keyof Volumes): number {
+    return Math.min(1, this.volumes[volume] / DEFAULT_OPTIONS[volume])
+  }
+}
+
+function reponse(ctx: BaseAudioContext): AudioBuffer {
+  const n = Math.floor(ctx.sampleRate * REVERB.seconds)
+  const buffer = ctx.createBuffer(2, n, ctx.sampleRate)
+  for (const channel of [0, 1]) {
+    const samples = buffer.getChannelData(channel)
+    for (let i = 0; i < n; i++) samples[i] = between(-1, 1) * (1 - i / n) ** REVERB.decay
+  }
+  return buffer
+}
