@@ -10,6 +10,7 @@ export default defineConfig({
       'three',
       'three/addons/controls/OrbitControls.js',
       'three/addons/loaders/GLTFLoader.js',
+      'three/addons/postprocessing/Pass.js',
       'three/addons/utils/BufferGeometryUtils.js',
     ],
   },

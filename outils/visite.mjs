@@ -23,7 +23,13 @@ class Visiteur {
   async partir(action) {
     await Promise.all([this.page.waitForEvent('load', { timeout: DELAI_PAGE }), action()])
     await this.page.waitForFunction(() => globalThis.__player, null, { timeout: DELAI_PAGE })
-    await this.lire(() => __player.vp.renderer.setAnimationLoop(null))
+    await this.lire(() => {
+      const { vp, focus } = __player
+      vp.renderer.setAnimationLoop(null)
+      // The warm-up draws the whole map a dozen times: minutes, without a graphics card.
+      globalThis.dessiner = focus.render.bind(focus)
+      focus.render = focus.lancer = focus.prechauffer = () => {}
+    })
     await attendrePret(this.page, this.suivi, { delai: DELAI_PAGE })
     await this.jusqua(() => false, 0.5)
   }
@@ -90,8 +96,10 @@ class Visiteur {
 
   async photo(nom) {
     if (!this.photos) return
-    await this.lire(() => __player.focus.render())
-    await this.page.screenshot({ path: join(this.photos, `${String(++this.prises).padStart(2, '0')}-${nom}.png`) })
+    await this.lire(() => dessiner())
+    await this.page.screenshot({
+      path: join(this.photos, `${String(++this.prises).padStart(2, '0')}-${nom}.png`),
+    })
   }
 }
 
@@ -143,7 +151,11 @@ async function dedans(v, dire) {
 }
 
 async function mourir(v, dire) {
+  // With the mouse captured, the first Escape only frees it.
+  if (await v.lire(() => !!document.pointerLockElement)) await v.touches('Escape')
+  await v.page.waitForFunction(() => !document.pointerLockElement)
   await v.touches('Escape')
+  dire('il met en pause', (await v.page.textContent('.jeu-menu h2')) === 'Pause')
   await v.photo('pause')
   await v.touches('ArrowRight', 'e')
   await v.photo('options')
@@ -152,8 +164,12 @@ async function mourir(v, dire) {
   await v.touches('1')
   await v.jusqua(() => __player.state.draw === 1)
   // The first click may only take the mouse.
-  for (let clic = 0; clic < 3 && !(await v.jusqua(() => __jeu.shots, 0.6)); clic++) await v.page.mouse.click(300, 200)
-  dire('un tir coûte une cartouche', await v.lire(() => __jeu.p.munitions.pistol === 15 - __jeu.shots && __jeu.shots))
+  for (let clic = 0; clic < 3 && !(await v.jusqua(() => __jeu.shots, 0.6)); clic++)
+    await v.page.mouse.click(300, 200)
+  dire(
+    'un tir coûte une cartouche',
+    await v.lire(() => __jeu.p.munitions.pistol === 15 - __jeu.shots && __jeu.shots),
+  )
   await v.photo('arme')
   dire('la brume le tue', await v.jusqua(() => __jeu.ui.open, 60))
   await v.photo('mort')
@@ -174,7 +190,9 @@ export async function visiter(adresse, navigateur, noter, { photos, langue = 'en
   const v = new Visiteur(page, suivi, photos)
   const dire = (quoi, reussi) => noter(`visite : ${quoi}`, Boolean(reussi))
   try {
-    await v.partir(() => page.goto(`${adresse}jeu.html?nouvelle&carte=ext-essai-poste`, { timeout: DELAI_PAGE }))
+    await v.partir(() =>
+      page.goto(`${adresse}jeu.html?nouvelle&carte=ext-essai-poste`, { timeout: DELAI_PAGE }),
+    )
     dire("l'adresse ne relance pas la partie", page.url().endsWith('?carte=ext-essai-poste'))
     for (const etape of [dehors, dedans, mourir]) await etape(v, dire)
     dire('sans erreur', suivi.erreurs === 0)

@@ -1,8 +1,9 @@
 // The farmhouse of the test farm from inside, to try interiors on: a kitchen, a parlour and a hall, and under the
 // roof a landing and two low bedrooms. Straight stairs, a winder by the stove, a ladder to the hatch; doors that
 // swing, lead out, are bricked with wallpaper or gone; a partition that the wet brought down.
-import type { MapDocument, MapItem, Point2 } from '../../src/world/types'
+import type { MapDocument, Point2 } from '../../src/world/types'
 import { Chantier } from './chantier'
+import { coins, Etage } from './interieur'
 
 /** As the building stands on the farm's map. */
 export const MAISON = {
@@ -22,6 +23,7 @@ const HAUT = 'f1'
 
 // Outer walls run round (2, 2) to (14, 11): an interior keeps two metres free on every side.
 const [OUEST, NORD, EST, SUD] = [2, 2, 14, 11]
+const POURTOUR: Point2[] = [...coins([OUEST, NORD, EST, SUD]), [OUEST, NORD]]
 
 export function maison(): MapDocument {
   const lieu = new Chantier('interieur', {
@@ -42,11 +44,11 @@ export function maison(): MapDocument {
 }
 
 function rezDeChaussee(lieu: Chantier): void {
-  const ici = etage(lieu, BAS)
-  ici.piece('Kitchen', 'cuisine', 'carrelage', 'éclairée', [OUEST, NORD, EST, 6])
-  ici.piece('Parlor', 'salon', 'plancher', 'pénombre', [OUEST, 6, 9, SUD])
-  ici.piece('Hall', 'hall', 'pierre', 'pénombre', [9, 6, EST, SUD])
-  ici.murs()
+  const ici = new Etage(lieu, BAS)
+  ici.piece('Kitchen', [OUEST, NORD, EST, 6], { kind: 'cuisine', floorMat: 'carrelage', light: 'éclairée' })
+  ici.piece('Parlor', [OUEST, 6, 9, SUD], { kind: 'salon', floorMat: 'plancher', light: 'pénombre' })
+  ici.piece('Hall', [9, 6, EST, SUD], { kind: 'hall', floorMat: 'pierre', light: 'pénombre' })
+  ici.mur('mur porteur', POURTOUR, 0.25)
   ici.mur('cloison', [
     [OUEST, 6],
     [EST, 6],
@@ -99,11 +101,11 @@ function rezDeChaussee(lieu: Chantier): void {
 }
 
 function sousLeToit(lieu: Chantier): void {
-  const ici = etage(lieu, HAUT)
-  ici.piece('Landing', 'grenier', 'plancher', 'noire', [9, NORD, EST, SUD])
-  ici.piece('Bedroom', 'chambre', 'tapis', 'pénombre', [OUEST, 6.5, 9, SUD])
-  ici.piece('Nursery', 'chambre', 'plancher', 'pénombre', [OUEST, NORD, 9, 6.5])
-  ici.murs()
+  const ici = new Etage(lieu, HAUT)
+  ici.piece('Landing', [9, NORD, EST, SUD], { kind: 'grenier', floorMat: 'plancher', light: 'noire' })
+  ici.piece('Bedroom', [OUEST, 6.5, 9, SUD], { kind: 'chambre', floorMat: 'tapis', light: 'pénombre' })
+  ici.piece('Nursery', [OUEST, NORD, 9, 6.5], { kind: 'chambre', floorMat: 'plancher', light: 'pénombre' })
+  ici.mur('mur porteur', POURTOUR, 0.25)
   ici.mur('cloison', [
     [9, 3.4],
     [9, SUD],
@@ -144,37 +146,4 @@ function sousLeToit(lieu: Chantier): void {
   ici.pose('monster', 'rôdeur', 10.8, 8.4, 0, { name: 'Attic', radius: 0 })
   ici.pose('trigger', 'son', 11, 7, 0, { w: 2, d: 1 })
   lieu.pose('zone', { kind: 'danger', floor: HAUT, pts: coins([9.4, 2.4, 12.4, 5.4]) })
-}
-
-type Cadre = [x0: number, y0: number, x1: number, y1: number]
-
-/** Short words for building one storey. */
-function etage(lieu: Chantier, floor: string) {
-  const mur = (kind: string, pts: Point2[], thickness = 0.15) =>
-    lieu.pose('wall', { kind, pts, thickness, floor })
-  return {
-    mur,
-    murs: () => mur('mur porteur', [...coins([OUEST, NORD, EST, SUD]), [OUEST, NORD]], 0.25),
-    piece: (name: string, kind: string, floorMat: string, light: string, cadre: Cadre) =>
-      lieu.pose('room', {
-        name,
-        kind,
-        floorMat,
-        light,
-        floor,
-        height: floor === BAS ? 2.6 : 2.2,
-        pts: coins(cadre),
-      }),
-    pose: (type: string, kind: string, x: number, y: number, rot: number, more: Partial<MapItem> = {}) =>
-      lieu.pose(type, { ...(kind && { kind }), x, y, rot, floor, ...more }),
-  }
-}
-
-function coins([x0, y0, x1, y1]: Cadre): Point2[] {
-  return [
-    [x0, y0],
-    [x1, y0],
-    [x1, y1],
-    [x0, y1],
-  ]
 }

@@ -6,11 +6,13 @@ import { clairiere } from './clairiere/base'
 import { chute } from './clairiere/chute'
 import { ferme } from './ferme'
 import { maison } from './maison'
+import { manoir } from './manoir'
 import { poste, posteDedans } from './poste'
 
 export const CARTES: Readonly<Record<string, () => MapDocument>> = {
   'ext-v3ts4y': clairiere,
   'ext-v3ts4y--the-fall': chute,
+  'int-ashford-manor': manoir,
   'ext-essai': ferme,
   'int-essai': maison,
   'ext-essai-poste': poste,

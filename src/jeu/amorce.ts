@@ -1,6 +1,6 @@
 // The boot of the game's page, which is loaded anew for the title and for every visit to a map. It covers the
 // screen, reads the address and rewrites it so that a reload comes back here, then starts the engine and its owner.
-import { prewarmGame, prewarmStep, Titre } from './attente'
+
 import { partieVoulue, titreVoulu } from './depart'
 import { bindTranslatedText, loadLanguage, markForTranslation } from './etat/langue'
 import { saveCurrentGame } from './etat/partie'
@@ -8,14 +8,12 @@ import { restoreWindow } from './interface/affichage'
 import {
   doorStarted,
   doorVisible,
-  finishLoading,
   freezeRendering,
   showStartFailure,
   startLoadingScreen,
-  waitForEngine,
-  waitUntilReady,
 } from './interface/chargement'
 import { makeElement } from './interface/elements'
+import { prewarmGame, prewarmStep } from './prechauffe'
 import type { GameState } from './types'
 
 /** The clearing with the meteorite. */
@@ -55,10 +53,8 @@ async function lancerMoteur(carte: string, suite: string): Promise<void> {
 
 async function montrerTitre(): Promise<void> {
   await lancerMoteur(DECOR_DU_TITRE, '&titre')
+  const { Titre } = await import('./titre')
   await new Titre().attach()
-  // The title screen will do this itself.
-  await waitUntilReady(await waitForEngine())
-  await finishLoading()
 }
 
 async function jouer(partie: GameState, suite = ''): Promise<void> {

@@ -2,24 +2,18 @@
 // of the visit is set up, Dada is put where he arrives, and the loading screen lifts.
 
 import { Vector3 } from 'three'
-import { installPostEffects } from '../effects/image/install'
-import { DEFAULT_POSTFX, postfxStore } from '../effects/image/store'
 import { SoundKit } from '../sons/son-kit'
-import type { MapItem } from '../world/types'
 import { impactProbe, setGroundProvider } from '../wounds/shoot'
-import {
-  FinalCountdown,
-  GamepadController,
-  MonsterRevival,
-  prewarmNextMap,
-  reprendre,
-  TouchControls,
-} from './attente'
+import { estUneAide } from './aides'
 import { brancher } from './boucle'
+import { GamepadController } from './commandes/manette'
+import { reformulerNotes } from './commandes/notes'
+import { taireSourisLiberee } from './commandes/souris'
+import { TouchControls } from './commandes/tactile'
 import { chapterByNumber } from './etat/chapitres'
 import { translate } from './etat/langue'
 import { saveCurrentGame } from './etat/partie'
-import { applyDisplayOptions } from './interface/affichage'
+import { poserFiltre } from './interface/affichage'
 import {
   finishLoading,
   onVisible,
@@ -28,6 +22,7 @@ import {
   waitUntilReady,
 } from './interface/chargement'
 import { bouton, dualLabel } from './interface/libelles'
+import { prewarmNextMap } from './prechauffe'
 import { SwingDoors } from './recit/battants'
 import { Escort } from './recit/escorte'
 import { gonePeople } from './recit/gens'
@@ -37,14 +32,12 @@ import { doorName } from './recit/portes'
 import { elevationDe } from './recit/presence'
 import { locks } from './recit/verrous'
 import { CultistSquad } from './rencontres/baptises'
+import { FinalCountdown } from './rencontres/rebours'
+import { MonsterRevival } from './rencontres/reconstitution'
 import { premiersGroupes } from './rencontres/statut'
 import { GameAudio } from './son/son'
-import { taireSourisLiberee } from './souris'
 import type { Arrival, Jeu, Moteur } from './types'
 
-/** What the world draws only for a map's author; of the zones, all but these. */
-const AIDES: ReadonlySet<string> = new Set(['trigger', 'monster', 'spawn', 'note'])
-const ZONES_VISIBLES: ReadonlySet<string | undefined> = new Set(['tronc', 'brume', 'marche'])
 /** Metres inside a house's door at which he arrives. */
 const SEUIL = 1.6
 
@@ -53,7 +46,7 @@ export async function attach(jeu: Jeu): Promise<void> {
   lireCarte(jeu, P)
   jeu.win = await chargerGestes()
   preparerLieu(jeu)
-  await poserFiltre(jeu)
+  jeu.retouche = await poserFiltre(P)
   installer(jeu)
   if (jeu.p.finale?.etape) return epilogue(jeu)
 
@@ -98,12 +91,6 @@ export function preparerLieu(jeu: Jeu): void {
   gonePeople(jeu)
 }
 
-async function poserFiltre(jeu: Jeu): Promise<void> {
-  const preset = (await postfxStore.choisi()) ?? DEFAULT_POSTFX
-  jeu.retouche = installPostEffects(jeu.P, preset)
-  applyDisplayOptions(jeu.retouche, preset)
-}
-
 /** Everything that lives as long as the visit. */
 export function installer(jeu: Jeu): void {
   const { P, p, ui } = jeu
@@ -130,6 +117,7 @@ export function installer(jeu: Jeu): void {
   addEventListener('keydown', event => jeu.key(event), true)
   P.vp.renderer.domElement.addEventListener('pointerdown', event => jeu.pointer(event), true)
   taireSourisLiberee(jeu)
+  reformulerNotes(jeu)
   globalThis.__jeu = jeu
   world.movers = () => ceuxQuiBougent(P)
   saveCurrentGame(p)
@@ -169,7 +157,7 @@ function tirerABlanc({ dada, vp, targets, state }: Moteur): () => void {
 }
 
 async function epilogue(jeu: Jeu): Promise<void> {
-  await waitUntilReady(jeu.P)
+  const [{ reprendre }] = await Promise.all([import('./fins/fins'), waitUntilReady(jeu.P)])
   finishLoading()
   jeu.pret = true
   await reprendre(jeu)
@@ -188,9 +176,6 @@ export function annoncer({ p, ui, tactile }: Jeu): Promise<void> {
 }
 
 // ------------------------------------------------------------------------------------------------- the map
-
-const estUneAide = ({ type, kind }: MapItem) =>
-  AIDES.has(type) || (type === 'zone' && !ZONES_VISIBLES.has(kind))
 
 export function hideAids(jeu: Jeu): void {
   const items = new Map(jeu.map.items.map(item => [item.id, item]))

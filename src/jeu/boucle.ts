@@ -1,5 +1,5 @@
 // One frame of a session, from top to bottom, round the engine's own.
-import { finish, stepCharges } from './attente'
+
 import { isWeapon } from './etat/chapitres'
 import { hud } from './interface/hud'
 import { barrage, mist } from './recit/dangers'
@@ -10,6 +10,8 @@ import { allyFire } from './recit/gens-tir'
 import { surveillerGeste } from './recit/gestes'
 import { montrerObjets } from './recit/objets'
 import { pivoter } from './recit/serrures'
+import { stepCharges } from './rencontres/c4'
+import { finish } from './rencontres/coriaces'
 import { reveiller } from './rencontres/statut'
 import type { Jeu } from './types'
 

@@ -2,9 +2,9 @@
 // deed over to the file that does it; `types.ts` tells what each member means.
 import { chauffer } from '../characters/workshop/atelier'
 import * as arrivee from './arrivee'
-import * as apparitions from './attente'
 import { update } from './boucle'
-import { key, pointer } from './commandes'
+import { key, pointer } from './commandes/clavier'
+import { armerSouris, reprendreSouris } from './commandes/souris'
 import { inventaire } from './interface/inventaire'
 import * as menus from './interface/menus'
 import { GameUi } from './interface/ui'
@@ -18,8 +18,11 @@ import * as objets from './recit/objets'
 import * as presence from './recit/presence'
 import { ouvrir, poserCle } from './recit/serrures'
 import * as voyage from './recit/voyage'
+import { monsters } from './rencontres/apparitions'
+import { wakeSpawners } from './rencontres/apparitions-groupes'
+import { preparer } from './rencontres/apparitions-pose'
+import { parOuverture, rayon } from './rencontres/apparitions-vue'
 import { etat, preparerChargement } from './rencontres/statut'
-import { armerSouris, reprendreSouris } from './souris'
 import type { Jeu as Api, GameState } from './types'
 
 export class Jeu implements Api {
@@ -121,10 +124,9 @@ export class Jeu implements Api {
   // monsters
   etat: Api['etat'] = (spawner, radius) => etat(this, spawner, radius)
   preparerChargement: Api['preparerChargement'] = () => preparerChargement(this)
-  rayon: Api['rayon'] = () => apparitions.rayon(this)
-  parOuverture: Api['parOuverture'] = (floor, x, z, reach) =>
-    apparitions.parOuverture(this, floor, x, z, reach)
-  preparer: Api['preparer'] = (spawner, all, assemble) => apparitions.preparer(this, spawner, all, assemble)
-  monsters: Api['monsters'] = loading => apparitions.monsters(this, loading)
-  wakeSpawners: Api['wakeSpawners'] = position => apparitions.wakeSpawners(this, position)
+  rayon: Api['rayon'] = () => rayon(this)
+  parOuverture: Api['parOuverture'] = (floor, x, z, reach) => parOuverture(this, floor, x, z, reach)
+  preparer: Api['preparer'] = (spawner, all, assemble) => preparer(this, spawner, all, assemble)
+  monsters: Api['monsters'] = loading => monsters(this, loading)
+  wakeSpawners: Api['wakeSpawners'] = position => wakeSpawners(this, position)
 }

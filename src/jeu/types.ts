@@ -1,6 +1,15 @@
 // What the parts of the game say to each other: the record of a play-through, the session of one visit to a map,
 // and the objects that it drives. Classes carry the names of their interfaces in files of their own.
-import type { Object3D, Quaternion, Sprite, Vector3 } from 'three'
+import type {
+  BufferGeometry,
+  Mesh,
+  MeshBasicMaterial,
+  Object3D,
+  PointLight,
+  Quaternion,
+  Sprite,
+  Vector3,
+} from 'three'
 import type { Character } from '../characters/types'
 import type { CivilianRecord, MapNpc, NavAgent } from '../creatures/types'
 import type { PostEffects } from '../effects/image/install'
@@ -23,6 +32,7 @@ import type {
   WorldDoor,
   WorldGate,
 } from '../world/types'
+import type { Hole } from '../wounds/types'
 
 export type { MapNpc }
 
@@ -37,6 +47,23 @@ declare module '../creatures/types' {
     foeC?: MonsterRecord | Cultist | null
     foeT?: number
     fireT?: number
+  }
+
+  interface MonsterRecord {
+    /** Play time at which it was placed, in a held group. */
+    nee?: number
+    /** It plays dead; it is dead, and its ligaments hang. */
+    feint?: boolean
+    calme?: boolean
+    /** Extra lives, and the one that it is taking now. */
+    vies?: number
+    recon?: Revival | null
+    /** A tough one: how often it rises, and has risen; it is on its way up; seconds down; it rises no more. */
+    coriace?: number
+    rises?: number
+    heal?: boolean
+    downT?: number
+    finished?: boolean
   }
 }
 
@@ -221,7 +248,7 @@ export interface LockRecord {
   dir?: number
   obs?: ColliderSegment
   /** The C4 charge that sits on it. */
-  charge?: unknown
+  charge?: { group: Object3D; diode: Object3D; light: PointLight; t: number }
 }
 
 /** What Dada can act on. It has one of the forms; only an `auto` trigger has no prompt. */
@@ -328,6 +355,61 @@ export interface Spawner {
   dead?: boolean
   /** Where a noise woke it. */
   woke?: Vector3
+  /** Placed before it was due: its members hold still. */
+  tenu?: boolean
+  /** Members still to be placed, and those that were finished when it was put away. */
+  left?: number
+  tues?: number
+  /** The boss fight has taken it over. */
+  crane?: boolean
+  /** Put away to make room: it waits until Dada is within the spawn radius. */
+  ecarte?: boolean
+  /** The bodies that have been ordered, by member. */
+  prep?: Map<number, { attente: Promise<unknown>; assemble: boolean }>
+  /** Play time before which a slot that was in view isn't tried again. */
+  vuT?: number
+  /** The direction in which the search for a hiding place starts. */
+  cacheK?: number
+}
+
+/** A line of the log of placements, which is for inspection. */
+export interface SpawnEntry extends Pick<SpawnerStatus, 'du' | 'd'> {
+  t: number
+  id: string
+  i: number
+  tenu: boolean
+  /** Behind the loading screen; in a hiding place; in plain view. */
+  charge: boolean
+  cachette: boolean
+  force: boolean
+}
+
+/** The person of this name is finishing a tough monster, since `t` seconds. */
+export interface Finisher {
+  name: string
+  m: MonsterRecord
+  s: Spawner
+  t: number
+  shot: boolean
+}
+
+/** A monster's way back from death. Seconds; `t` counts from the start of the stage. */
+export interface Revival {
+  etat: 'gisant' | 'reprise' | 'releve'
+  t: number
+  /** Of lying still. */
+  duree: number
+  /** Holes at the last look. */
+  trous: number
+  /** Left until the next jolt; `t` of the next stitching; what new shots have cost it. */
+  spasme: number
+  prochain: number
+  retard: number
+  /** The stitches at work, oldest first; `ids` and `amarres` name bridges of its ligaments. */
+  points: { at: number; trous: Hole[]; ids: string[]; ferme: boolean }[]
+  amarres: string[]
+  /** Its bones have cracked on the way up. */
+  craque: boolean
 }
 
 export interface SpawnerStatus {
@@ -370,7 +452,18 @@ export interface FinalCountdown {
 }
 
 export interface MonsterRevival {
+  /** Gives it its extra lives. */
+  armer(monster: MonsterRecord, seed?: number): void
   update(step: number): void
+}
+
+/** A root wall that has just been blown; `sol` is the height of its floor. */
+export interface Blast {
+  age: number
+  light: PointLight
+  dust: Mesh<BufferGeometry, MeshBasicMaterial>
+  debris: { mesh: Mesh; v: Vector3; spin: number; repos: boolean }[]
+  sol: number
 }
 
 export interface CraneFight {
@@ -502,6 +595,10 @@ export interface Jeu {
 
   // encounters
   spawners: Spawner[]
+  /** Play time of the last placement. */
+  poseT?: number
+  journalApparitions?: SpawnEntry[]
+  finisher?: Finisher | null
   /** Monsters that were placed behind the loading screen, and sleep until the game is on. */
   endormis: MonsterRecord[]
   baptises: CultistSquad
@@ -511,6 +608,7 @@ export interface Jeu {
   crane: CraneFight | null
   /** The lock that carries a charge. */
   charged: LockRecord | null
+  boom?: Blast | null
 
   // shell
   sound: SoundKit

@@ -889,6 +889,8 @@ export interface MapWorld {
   lodTiles?: LodTile[]
   reserveLumieres?: PointLight[]
   emprunterLumiere?(color: ColorRepresentation, range: number, decay: number): PointLight
+  /** Set once the meteorite is dead: its tentacles lie still, and this is the share of its glow that shows. */
+  lueurMeteorite?: number
   /** Kept at the camera. */
   sky?: Object3D
   /** The camera's position, kept by the owner. */

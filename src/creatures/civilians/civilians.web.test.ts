@@ -80,6 +80,19 @@ test('at the edge of the floor he runs along it; with no way out he cowers, unti
   expect(horde.list).toEqual([m])
 })
 
+test('without a leg he drags himself away from the monster', () => {
+  const { civ, human, live } = scene(0, 4)
+  const h = human(0, 0)
+  live(0.2)
+  h.shooter.amputate('leg.L', { bone: 'thigh.L', t: 0.5 })
+  h.shooter.reactor!.fall({ dir: new Vector3(1, 0, 0) })
+  live(8, () => h.shooter.reactor!.state === 'crawl')
+  const from = civ.at(h).z
+  live(7)
+  expect(civ.lines()[0].text).toBe('civil #1 : rampe, fuit')
+  expect(civ.at(h).z).toBeLessThan(from - 0.3)
+})
+
 test('a shot turns him for some seconds; a near aim raises his hands, a far one or a guard does not', () => {
   const { civ, dada, human, live } = essaiCivils()
   const h = human(0, 5)

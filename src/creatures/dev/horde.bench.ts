@@ -42,6 +42,7 @@ export default {
     const page = await ouvrir('ext-essai')
     const player = page.__player
     player.life.setInvincible(true)
+    while (!player.state.people?.ready) await new Promise(done => setTimeout(done, 100))
     populate(player)
     const [none, two, eight] = [0, 2, 8].map(count => hunt(player, count))
     const builds = [await build(player, 101), await build(player, 102), await build(player, 103)]

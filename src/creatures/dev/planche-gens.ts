@@ -1,8 +1,13 @@
-// The map's people on the looking page: each pose and each weapon, living as on a map.
+// Humans on the looking page: the map's people in each pose and with each weapon, and a civilian's fear.
+
+import { Group } from 'three'
 import { loadMixamoAll } from '../../characters/motion/mixamo'
 import type { Planche } from '../../shared/planche-types'
 import type { MapItem } from '../../world/types'
+import { pose } from '../civilians/body'
 import { People } from '../people'
+import type { CivilianRecord } from '../types'
+import { essaiCivils } from './essai-civils'
 import { essaiItem, essaiMonde, pendant } from './essai-gens'
 
 const GUARD = { tenue: 'garde armé' }
@@ -23,6 +28,12 @@ const CAST: Record<string, Partial<MapItem>> = {
   machette: { tenue: 'baptisé', arme: 'machette' },
   baptisé: { tenue: 'baptisé', arme: 'fusil' },
 }
+const MOODS: Partial<CivilianRecord>[] = [
+  { state: 'alert', t: 0.27 },
+  { state: 'cornered' },
+  { state: 'held' },
+  { aimT: 1 },
+]
 const GAP = 1.5
 
 export default {
@@ -42,6 +53,20 @@ export default {
       let now = 0
       const temps = (seconds: number) => void (now += pendant(seconds - now, step => people.update(step)))
       return { objet: world.group, seul: true, temps }
+    },
+  },
+  peur: {
+    texte: "a civilian's fear: startled, cornered, held, hands up",
+    exemple: 'vue=grand&taille=1200x500',
+    montrer: () => {
+      const { civ, human } = essaiCivils()
+      const row = new Group()
+      for (const [i, mood] of MOODS.entries()) {
+        const h = Object.assign(human((i - 1.5) * GAP, 0), mood)
+        pendant(1, step => pose(h, step, civ.time))
+        row.add(h.c.root)
+      }
+      return { objet: row, seul: true }
     },
   },
 } satisfies Planche

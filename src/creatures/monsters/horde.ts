@@ -17,8 +17,8 @@ import { stepMonster } from './step'
 import { monsterStyle } from './style'
 
 const MOST_ALIVE = 8
-/** Metres from Dada, from anybody, from the floor's edge and from the wall. */
-const SPAWN_RING = { min: 6, max: 12, gap: 1.5, edge: 1.5, wall: 0.8, tries: 80 }
+/** Metres from Dada, from anybody, from the floor's edge and from the wall; on a map the ring shrinks by this share. */
+const SPAWN_RING = { min: 6, max: 12, gap: 1.5, edge: 1.5, wall: 0.8, tries: 80, shrink: 0.85 }
 const MONSTER_SEPARATION = { monster: 0.7, dada: CHASE_LIMITS.stop }
 const BODY_RADIUS = 0.35
 /** Metres of height from which two are on different floors. */
@@ -141,7 +141,10 @@ export class Horde {
     const taken = [centre, ...this.avoid(), ...this.list.map(m => this.at(m))]
     const p = new Vector3()
     for (let i = 0; i < SPAWN_RING.tries; i++) {
-      p.setFromCylindricalCoords(between(SPAWN_RING.min, SPAWN_RING.max), between(0, TAU), 0).add(centre)
+      // A room may be smaller than the ring.
+      const share = this.world ? 1 - (SPAWN_RING.shrink * i) / SPAWN_RING.tries : 1
+      const far = share * between(SPAWN_RING.min, SPAWN_RING.max)
+      p.setFromCylindricalCoords(far, between(0, TAU), 0).add(centre)
       if (taken.every(other => groundDistance(p, other) >= SPAWN_RING.gap) && this.isOpen(p, centre)) break
     }
     this.collide?.(p, BODY_RADIUS)

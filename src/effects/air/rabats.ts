@@ -17,7 +17,7 @@ import type { Flap, FlapDescription, FlapPreset, FlapSimulation } from '../types
 import { FLAP_PROGRAMS, FLAP_SEGMENTS, GpuFlaps } from './rabats-gpu'
 import { MAX_STEP, pushingBodies } from './simulation'
 
-export const FLAP_PRESETS: Readonly<Record<string, FlapPreset>> = {
+const FLAP_PRESETS: Readonly<Record<string, FlapPreset>> = {
   plastique: { g: 7, bend: 14, damp: 1.1, air: 0.55, push: 45, drag: 8 },
   toile: { g: 11, bend: 34, damp: 2, air: 0.4, push: 55, drag: 9 },
   combinaison: { g: 13, bend: 10, damp: 2.6, air: 0.08, push: 45, drag: 7 },

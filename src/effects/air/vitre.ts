@@ -41,7 +41,7 @@ const DISC_LAYERS = [
 
 type Reflective = Material & { envMap: Texture | null }
 
-export const skyReflection = {
+const skyReflection = {
   tex: null as Texture | null,
   /** The light that `tex` was painted for. */
   key: '',
@@ -99,7 +99,7 @@ function strongestLight(scene: Scene): DirectionalLight | null {
 }
 
 /** Equirectangular: the top row is straight up, the middle row the horizon. */
-export function paintSkyTexture(sky: Color, direction: Vector3, light: Color, strength: number): Texture {
+function paintSkyTexture(sky: Color, direction: Vector3, light: Color, strength: number): Texture {
   const { canvas, ctx } = canvas2d(SKY_TEX_WIDTH, SKY_TEX_HEIGHT)
   const look = sky.getHSL({ h: 0, s: 0, l: 0 }).l > 0.35 ? DAY : NIGHT
   const upper = sky.clone().lerp(new Color(look.upper), look.mix)

@@ -52,7 +52,7 @@ function drips(world: MapWorld): void {
 }
 
 /** `base`: the material doesn't darken in the rain by itself, so that is added too. */
-export function installDrips<M extends Material>(material: M, base = false): M {
+function installDrips<M extends Material>(material: M, base = false): M {
   return hasDrips(material) ? material : addPatch(addPatch(material, dripPatch(base)), WET_FILM)
 }
 

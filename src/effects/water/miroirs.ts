@@ -35,7 +35,7 @@ export const REFLECTION_SETTINGS = {
 }
 
 /** Pixels. */
-export const MIN_MIRROR_HEIGHT = 180
+const MIN_MIRROR_HEIGHT = 180
 const MIN_SIDE = 8
 /** What lies further under the plane is cut away. */
 const MIRROR_CLIP_OFFSET = 0.03

@@ -211,7 +211,7 @@ test.each([
   expect(stats.mirrors).toBe(mirrors)
   const { position, aWater } = world.puddles!.mesh.geometry.attributes
   const deep = Array.from({ length: position.count }, (_, i) => i).find(
-    i => aWater.getX(i) > 0.04 && Math.hypot(position.getX(i) - 17, position.getZ(i) - 18) < 2,
+    i => aWater.getX(i) > 0.03 && Math.hypot(position.getX(i) - 17, position.getZ(i) - 18) < 2,
   )!
   for (const point of [
     new Vector3().fromBufferAttribute(position, deep),

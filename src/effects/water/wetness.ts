@@ -10,7 +10,7 @@ import { FOOT_BONES, SHALLOWEST } from './flaques-gouttes'
 import { rainWetness, underBuilding, waterDepthAt } from './rain'
 import { WET_FUNCTIONS } from './wet-glsl'
 
-export const WETNESS_SETTINGS = {
+const WETNESS_SETTINGS = {
   /** Seconds to soak in full rain, to dry from it, and for the wading line to fade. */
   soak: 60,
   dryRain: 480,

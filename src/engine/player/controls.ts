@@ -219,7 +219,9 @@ export class Controls implements Api {
       const first = !state.lockAsked
       state.lockAsked = true
       // Some browsers answer with a promise, and refuse right after Escape.
-      Promise.resolve(vp.renderer.domElement.requestPointerLock?.()).catch(() => {})
+      // A press that a pad or a finger stands behind wants no mouse.
+      if (event.isTrusted || first || state.mouseOff)
+        Promise.resolve(vp.renderer.domElement.requestPointerLock?.()).catch(() => {})
       if (state.mouseOff) {
         this.setMouseFree(false)
         return

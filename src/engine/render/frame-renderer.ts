@@ -154,6 +154,8 @@ export class FocusRenderer implements T.FocusRenderer {
       renderer.setRenderTarget(target)
     }
     this.composer.render()
+    // the stages that finish a frame
+    this.render()
     for (const program of (renderer.info.programs ?? []) as Program[]) program.getUniforms()
   }
 

@@ -15,6 +15,7 @@ import {
   Vector3,
 } from 'three'
 import { afterEach, beforeEach, expect, it } from 'vitest'
+import { BLOOM_SETTINGS } from '../../effects/image/bloom'
 import { Viewport } from '../../world/render/viewport'
 import { DOF_APERTURE, DOF_EYE_CUT, FocusRenderer } from './frame-renderer'
 import type { Program } from './programs'
@@ -37,7 +38,10 @@ beforeEach(() => {
   vp.camera.updateMatrixWorld()
   focus = new FocusRenderer(vp)
 })
-afterEach(() => vp.dispose())
+afterEach(() => {
+  BLOOM_SETTINGS.on = true
+  vp.dispose()
+})
 
 function picture(): Uint8Array {
   focus.render()
@@ -74,6 +78,8 @@ it('focuses on the aim point, blurs what is near more than what is far, and neve
   settle(-5)
   expect(focus.dist).toBe(0.5)
 
+  // A white board would glow.
+  BLOOM_SETTINGS.on = false
   board(1)
   settle(1)
   expect(softness()).toBeLessThanOrEqual(2)

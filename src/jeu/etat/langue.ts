@@ -10,6 +10,7 @@ let langue: Language | null = null
 const auditeurs: ((language: Language) => void)[] = []
 /** Bound elements, with the French text last put into each. */
 const sources = new Map<Element, string>()
+const reformulations = new WeakMap<Element, (source: string) => string | null>()
 
 const langueDe = (options: { langue?: string } | null): Language => (options?.langue === 'fr' ? 'fr' : 'en')
 
@@ -66,8 +67,22 @@ export function bindTranslatedText(element: Element | null): void {
   })
 }
 
+/** `reword` may answer a bound element's French text with another that is shown in its place. */
+export function rewordTranslatedText(
+  element: Element | null,
+  reword: (source: string) => string | null,
+): void {
+  if (element) reformulations.set(element, reword)
+}
+
 function montrer(element: Element): void {
-  Reflect.set(Node.prototype, 'textContent', translate(sources.get(element)), element)
+  const source = sources.get(element) ?? ''
+  Reflect.set(
+    Node.prototype,
+    'textContent',
+    reformulations.get(element)?.(source) ?? translate(source),
+    element,
+  )
 }
 
 function traduirePage(): void {

@@ -11,6 +11,14 @@ export function readStoredJson<T>(key: string, fallback: T): unknown {
   }
 }
 
+export function readStoredText(key: string): string | null {
+  try {
+    return localStorage.getItem(key)
+  } catch {
+    return null
+  }
+}
+
 export function writeStoredJson(key: string, value: unknown): boolean {
   return ecrire(key, value) || (viderCaches() && ecrire(key, value))
 }

@@ -55,6 +55,23 @@ export const ENDINGS: Readonly<Record<EndingId, Ending>> = {
   },
 }
 
+const SAVED_PAGES = {
+  jo: markForTranslation(
+    "Jo est assise sur le marchepied de l'ambulance, sa casquette entre les mains. Elle ne la remet pas.",
+  ),
+  kevin: markForTranslation(
+    "Kevin, sous une couverture, regarde ses mains. Les veines noires pâlissent à vue d'œil. Il demande où est Jo. Personne ne répond.",
+  ),
+}
+
+export const endingFor = ({ length }: readonly string[]): EndingId => (length >= 2 ? 'A' : length ? 'B' : 'C')
+export const joEstSauvee = (sauves: readonly string[]) => sauves.some(nom => /jo\b|pierce/i.test(nom))
+export const kevinEstSauve = (sauves: readonly string[]) => sauves.some(nom => /kevin/i.test(nom))
+
+export function pagesDeLAube(id: EndingId, sauves: readonly string[]): string[] {
+  return ENDINGS[id].pages.map(page => page ?? (joEstSauvee(sauves) ? SAVED_PAGES.jo : SAVED_PAGES.kevin))
+}
+
 export interface CreditRow {
   texte: string
   role?: string

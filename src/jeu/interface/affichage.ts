@@ -1,5 +1,8 @@
 // What the display settings do: full screen, and the retro filter's pixels, dither and brightness.
-import type { PostEffects } from '../../effects/image/install'
+
+import { installPostEffects, type PostEffects } from '../../effects/image/install'
+import { DEFAULT_POSTFX, postfxStore } from '../../effects/image/store'
+import type { PlayerApi } from '../../engine/types'
 import { inDesktopApp, inMobileApp, pixelScale, readOptions } from '../etat/options'
 
 export function setFullscreen(on: boolean): void {
@@ -13,6 +16,14 @@ export function setFullscreen(on: boolean): void {
 /** At the page's start: the desktop host opens in full screen whatever the player chose. */
 export function restoreWindow(): void {
   if (inDesktopApp && !readOptions().pleinEcran) setFullscreen(false)
+}
+
+/** The chosen retro look, as the settings want it. */
+export async function poserFiltre(player: PlayerApi): Promise<PostEffects> {
+  const preset = (await postfxStore.choisi()) ?? DEFAULT_POSTFX
+  const filter = installPostEffects(player, preset)
+  applyDisplayOptions(filter, preset)
+  return filter
 }
 
 /** Now, and after every change. */

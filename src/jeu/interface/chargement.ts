@@ -1,9 +1,11 @@
 // The layer that covers every page load, with the seal or with the door just passed, and the waits that hold it
 // there until a map's first frame is ready.
+
 import type { PlayerApi } from '../../engine/types'
-import { startDoorTransition, takeDoorHandOff } from '../attente'
 import { translate } from '../etat/langue'
 import { readOptions } from '../etat/options'
+import { takeDoorHandOff } from '../porte/description'
+import { startDoorTransition } from '../porte/porte-anim'
 import type { DoorTransition, GameOptions, Moteur } from '../types'
 import { bloc, libererSouris, makeElement, touche } from './elements'
 import { drawLoadingPicture } from './pellicule'

@@ -1,9 +1,10 @@
 // Chooses, on every frame, the one thing that Dada can act on, and carries it out when the player says so.
+
 import { angleDelta } from '../../shared/maths'
 import type { MapItem } from '../../world/types'
-import { C4_TUNING, detonate } from '../attente'
 import { translate } from '../etat/langue'
 import { hasItem } from '../etat/partie'
+import { C4_TUNING, detonate } from '../rencontres/c4'
 import type { InteractionTarget, Jeu, MapNpc, Prompt, StoryItem } from '../types'
 import { shortName } from './gens-noms'
 import { INTERACTION_RADII } from './mesures'

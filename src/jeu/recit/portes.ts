@@ -1,9 +1,10 @@
 // Doors that lead to another map. Their key must be carried at every passage, and one of them may end a chapter.
+
 import type { WorldDoor } from '../../world/types'
-import { describeDoor } from '../attente'
 import { CHAPTERS } from '../etat/chapitres'
 import { translate } from '../etat/langue'
 import { hasItem, saveCurrentGame } from '../etat/partie'
+import { describeDoor } from '../porte/description'
 import type { FactKey, InteractionTarget, Jeu } from '../types'
 import { INTERACTION_RADII } from './mesures'
 import { distanceADada, faitDePorte, sonEtage } from './presence'

@@ -1,9 +1,11 @@
 // Dada before a lock: what it asks for, the keys that he puts in place, and the door's swing. Keys are never used up.
+
 import { ramp } from '../../shared/maths'
 import type { Point2 } from '../../world/types'
-import { C4_TUNING, hasC4Key, plantCharge } from '../attente'
 import { translate } from '../etat/langue'
 import { hasItem, saveCurrentGame } from '../etat/partie'
+import { C4_TUNING, plantCharge } from '../rencontres/c4'
+import { hasC4Key } from '../rencontres/c4-racines'
 import type { InteractionTarget, Jeu, LockRecord, Prompt } from '../types'
 import { agir, GESTE_DE_PORTE } from './gestes'
 import { INTERACTION_RADII, LOCK_SWING } from './mesures'

@@ -1,10 +1,11 @@
 // Finds a map's locks when the session begins: outdoors its gates and one-way doors, indoors every door with a
 // key. Those that the story has opened stand open.
+
 import { BoxGeometry, Group, Mesh, MeshStandardMaterial, SphereGeometry } from 'three'
 import { DEGREES, distanceToSegment } from '../../shared/maths'
 import { applyRetroSnap } from '../../world/render/snap'
 import type { MapItem, Point2, SwingDoor, WorldGate } from '../../world/types'
-import { dressRootWall, hasC4Key } from '../attente'
+import { dressRootWall, hasC4Key } from '../rencontres/c4-racines'
 import type { Jeu, LockRecord } from '../types'
 import { LOCK_SWING } from './mesures'
 import { fait, faitDePorte } from './presence'
@@ -82,7 +83,16 @@ function porteFermee(jeu: Jeu, d: MapItem): LockRecord | null {
   const th0 = Math.atan2(-u[1], u[0])
   const lock: LockRecord = { d, key, x: d.x, z: d.y, keys: clesDe(d), th0, n: [-u[1], u[0]], open }
   if (!open)
-    lock.obs = W.obstacles.seg(d.x - dx, d.y - dz, d.x + dx, d.y + dz, PORTE.obstacle, d.floor || '*', null, true)
+    lock.obs = W.obstacles.seg(
+      d.x - dx,
+      d.y - dz,
+      d.x + dx,
+      d.y + dz,
+      PORTE.obstacle,
+      d.floor || '*',
+      null,
+      true,
+    )
 
   const vantaux = W.battants?.find(({ o }) => o.id === d.id)?.leaves ?? []
   const racines = hasC4Key(lock)

@@ -1,11 +1,12 @@
 // Every way off a map: to another one, to the next chapter, to a save, to the chapter's start, to the title.
 // Each stores the record and loads the page anew; when storage refuses, Dada stays where he is.
-import { beginDoorTransition } from '../attente'
+
 import { CHAPTERS, chapterByNumber } from '../etat/chapitres'
 import { translate } from '../etat/langue'
 import { autoSaveLabel, formatPlayTime, saveCurrentGame, writeSave } from '../etat/partie'
 import { leaveFor, loadPage, showLoading } from '../interface/chargement'
 import { bouton, dualLabel } from '../interface/libelles'
+import { beginDoorTransition } from '../porte/porte-anim'
 import type { Arrival, GameState, Jeu, SaveSlot } from '../types'
 
 /** A base map's id stands for the event of it on which the chapter plays. */

@@ -1,12 +1,16 @@
 // When a map's monster groups are due, or near enough to be made ready; and those of them that must stand before
 // the loading screen lifts.
+import { Vector3 } from 'three'
 import type { MapItem } from '../../world/types'
+import { saveCurrentGame } from '../etat/partie'
 import { dansLHistoire, distanceADada, elevationDe, sonEtage } from '../recit/presence'
 import type { Jeu, Spawner, SpawnerStatus } from '../types'
 
 /** Metres, and factors on a group's radius: `min`, `k` for those that burst out; `far`, `farK` for other sleepers. */
 export const SPAWN_DISTANCES = { min: 8, k: 1.6, far: 14, farK: 2.5, noise: 32, ambush: 3, ambushK: 0.5 }
 export const DEFAULT_RADIUS = 3
+/** Metres from the floor to the Heart's core. */
+export const HAUTEUR_DU_COEUR = 0.3
 
 /** Their groups wait until Dada comes near, or a noise wakes them. */
 export const SLEEPER_BEHAVIOURS: ReadonlySet<string | undefined> = new Set(['surgit', 'embuscade', 'dort'])
@@ -29,6 +33,26 @@ function reveil(o: MapItem): number {
   const { min, k, far, farK } = SPAWN_DISTANCES
   const rayon = o.radius ?? DEFAULT_RADIUS
   return o.behavior === 'surgit' || estSecte(o) ? Math.max(min, k * rayon) : Math.max(far, farK * rayon)
+}
+
+/** The group is finished, on this visit and on every later one. */
+export function enterrer(jeu: Jeu, spawner: Spawner): void {
+  if (spawner.dead) return
+  inscrireMort(jeu, spawner)
+  saveCurrentGame(jeu.p)
+}
+
+/** The same, for the record's next write. */
+export function inscrireMort({ p, carte }: Jeu, spawner: Spawner): void {
+  spawner.dead = true
+  p.morts[carte] = [...(p.morts[carte] ?? []), spawner.o.id]
+}
+
+/** On the floor, under the fragment of this item's floor; without one, at the item. */
+export function centreDuCoeur(jeu: Jeu, item: Pick<MapItem, 'x' | 'y' | 'floor'>): Vector3 {
+  const { x, y } =
+    jeu.map.items.find(o => o.type === 'furniture' && o.kind === 'fragment' && o.floor === item.floor) ?? item
+  return new Vector3(x, elevationDe(jeu, item.floor), y)
 }
 
 /** Cultists who are up and about stand on the map from the start. */

@@ -53,8 +53,7 @@ function basin(fountain: Assembly, random: Generator): void {
       dark: 0.85,
     })
   }
-  // its corners point at the wall's corners, and reach them
-  const water = new CylinderGeometry(2.7, 2.7, 0.08, 8).translate(0, 0.12, 0)
+  const water = new CylinderGeometry(2.5, 2.5, 0.08, 8).rotateY(Math.PI / 8).translate(0, 0.12, 0)
   fountain.add(
     water,
     accColor('eau-croupie', '#1a2016', { roughness: 0.25, metalness: 0.1, envMapIntensity: 1 }),

@@ -1,9 +1,31 @@
 // Small exteriors made on the spot, for the tests, the benchmark and the looking page of the outdoor world.
-import type { MapDocument, MapItem } from '../../world/types'
+import { buildExterior } from '../../world/build'
+import { setRenderMode } from '../../world/models/catalog'
+import { registerHooks, registerModels } from '../../world/registre'
+import type { MapDocument, MapItem, MapWorld } from '../../world/types'
+import { ACCESSORY_HOOKS, ACCESSORY_MODELS } from '../accessoires'
+import { BUILDING_PASSES } from '../batiments'
+import { FENCE_MODELS, FENCE_PASSES } from '../clotures'
+import { OUTDOOR_MODELS, OUTDOOR_PASSES } from '../dehors'
 
-type Sketch = Partial<MapItem> & { type: string }
+export type Sketch = Partial<MapItem> & { type: string }
 
 const STEP = 2
+
+/** Builds it in the finished look; no other family needs to be loaded. */
+export function finished(map: MapDocument): MapWorld {
+  registerModels({ ...OUTDOOR_MODELS, ...FENCE_MODELS, ...ACCESSORY_MODELS })
+  registerHooks({ ...OUTDOOR_PASSES, ...FENCE_PASSES, ...BUILDING_PASSES, ...ACCESSORY_HOOKS })
+  setRenderMode('final')
+  return buildExterior(map)
+}
+
+/** Where the copies of every model whose name begins so were placed. */
+export function placesOf(world: MapWorld, name: string): { x: number; z: number }[] {
+  return [...(world.placed.get(world.group) ?? [])]
+    .flatMap(([model, placed]) => (model.name.startsWith(name) ? placed : []))
+    .map(({ m }) => ({ x: m.elements[12], z: m.elements[14] }))
+}
 
 /** All grass, and level unless `relief` says otherwise. Items without an id are numbered. */
 export function meadow(
@@ -94,7 +116,7 @@ export function hamlet(settings: Partial<MapDocument> = {}): MapDocument {
     fence('haie', 2, 62.8, 50, 80, 50),
     { ...fence('palissade', 3, 62, 96, 84, 96), description: 'brèche' },
     fence('palissade', 3, 90, 96, 110, 96, 110, 84),
-    { type: 'tree', kind: 'pin', etat: 'arraché', x: 72, y: 102, rot: 180 },
+    { type: 'tree', kind: 'pin', etat: 'arraché', x: 72, y: 92, rot: 180 },
     prop('puits', 52, 82),
     prop('puits', 66, 85, 180, 1),
     prop('charrette', 76, 81, 120),

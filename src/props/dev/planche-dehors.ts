@@ -1,5 +1,5 @@
 // The finished outdoor world on the looking page: one map from several places, or one place in each weather.
-import type { WebGLRenderer } from 'three'
+import { Points, type WebGLRenderer } from 'three'
 import type { Planche } from '../../shared/planche-types'
 import { feuille, Visite } from '../../world/dev/visite'
 import { setRenderMode } from '../../world/models/catalog'
@@ -23,6 +23,10 @@ async function visit(map: MapDocument, renderer: WebGLRenderer): Promise<Visite>
   setRenderMode('final')
   installGpuPainter(renderer)
   const visite = new Visite(map)
+  // points are measured in the screen's pixels, and the game draws one for every three of them
+  visite.scene.traverse(object => {
+    if (object instanceof Points && object.material.sizeAttenuation === false) object.material.size /= 3
+  })
   // the painter fills its canvases once this turn is over
   await Promise.resolve()
   return visite

@@ -41,8 +41,10 @@ function meubler(liste: string): { objets: Partial<MapItem>[]; largeur: number }
     const modele = finalCodeModel([`furniture/${kind}`], variant)
     const info: ModelInfo = modele?.root.userData.info ?? {}
     const [w, d] = [modele?.size.x ?? 1, modele?.size.z ?? 1]
+    // a bed's head is its front
+    const rot = kind === 'lit' ? 0 : 180
     x += w + ECART
-    return { kind, variant, x: x - ECART - w / 2, y: info.wall ? MUR : MUR + 0.05 + d / 2, rot: 180 }
+    return { kind, variant, x: x - ECART - w / 2, y: info.wall ? MUR : MUR + 0.05 + d / 2, rot }
   })
   return { objets, largeur: x + ECART }
 }

@@ -67,7 +67,7 @@ export function addPatchedHole({ decor, random, e, C }: Dressing, x: number, z: 
 }
 
 /** What one sees through a roof; the fog of the house doesn't reach it. */
-export function nightSky(): Material {
+function nightSky(): Material {
   return named(
     'ciel-brèche',
     () => new MeshBasicMaterial({ map: breachSkyTexture(), fog: false, side: DoubleSide }),

@@ -5,6 +5,7 @@ import {
   BoxGeometry,
   type BufferGeometry,
   CylinderGeometry,
+  DoubleSide,
   type Material,
   MeshBasicMaterial,
   OctahedronGeometry,
@@ -13,9 +14,9 @@ import {
 } from 'three'
 import { DEGREES, lerp, pointInPolygon, TAU } from '../../shared/maths'
 import { centroid, pointsBounds, polygonEdgeDistance } from '../../world/geo'
+import { cellHash, fbm, makeTexture, mixTones } from '../../world/textures/tex'
 import type { Point2 } from '../../world/types'
 import { beamBetween, furnitureLathe } from '../meubles/assemblage'
-import { nightSky } from './breche'
 import { circlePoints, flatWithHoles } from './formes'
 import { MANOR_MATERIALS as M, named } from './matieres'
 import { itemsOn } from './plan'
@@ -177,16 +178,29 @@ function slit({ radius, add }: Dome): void {
     )
   const night = surface(16, 8, [1, 1], (s, t) => outside(TAU * s, lerp(-0.05, Math.PI / 2, t), radius + 0.3))
   spreadStars(night, radius)
-  add(night, nightSky())
+  add(night, starrySky())
   const { x, y, z } = outside(0.06, 0.72, radius + 0.15)
   const ember = named('étoile', () => new MeshBasicMaterial({ color: '#ff4a20', fog: false }))
   add(new OctahedronGeometry(0.018 * radius).translate(x, y, z), ember)
 }
 
-/** Lays the sky's picture along the slit, from the horizon to just past the zenith. */
+/** Lays the sky's picture along the slit, where it is seen. */
 function spreadStars({ attributes: { position, uv } }: BufferGeometry, radius: number): void {
   for (let i = 0; i < uv.count; i++) {
-    const along = Math.atan2(position.getY(i), -position.getZ(i)) / (0.6 * Math.PI)
-    uv.setXY(i, 0.5 + position.getX(i) / (1.9 * radius), along)
+    uv.setXY(i, position.getX(i) / radius, Math.atan2(position.getY(i), -position.getZ(i)))
   }
+}
+
+/** Finer than the breach's: here one looks up on purpose. */
+function starrySky(): Material {
+  const map = makeTexture('ciel de la coupole', 128, () => {
+    const haze = fbm(3951, 3, 3)
+    return (u, v, x, y) => {
+      const night = mixTones([8, 12, 26], [24, 32, 56], haze(u, v) ** 2)
+      return cellHash(x, y) < 0.012
+        ? mixTones(night, [230, 236, 255], 0.15 + 0.85 * cellHash(y, x + 1) ** 3)
+        : night
+    }
+  })
+  return named('ciel-coupole', () => new MeshBasicMaterial({ map, fog: false, side: DoubleSide }))
 }

@@ -177,7 +177,7 @@ describe('ceilings', () => {
       objets: [{ kind: 'télescope', x: 4, y: 3.5, rot: 90 }],
     })
     const towards = (x: number) => seen(world, [4, 3.9, 3.5], [x, 0.55, 0.03])
-    expect([towards(1), towards(-1)]).toEqual(['ciel-brèche', expect.stringMatching(/planches|fer/)])
+    expect([towards(1), towards(-1)]).toEqual(['ciel-coupole', expect.stringMatching(/planches|fer/)])
   })
 })
 

@@ -57,12 +57,14 @@ export function meteorFx(
     const pulse = 0.78 + 0.22 * Math.sin(1.3 * t) + 0.06 * Math.sin(4.7 * t + 1)
     const rock = builtMaterial<MeshStandardMaterial>(METEOR_MATERIAL)
     if (rock) rock.emissiveIntensity = 2.6 * pulse
-    halo.opacity = 0.5 * pulse
-    pool.opacity = 0.6 * pulse
+    const life = world.lueurMeteorite ?? 1
+    halo.opacity = Math.min(1, 0.5 * pulse * life)
+    pool.opacity = Math.min(1, 0.6 * pulse * life)
     for (const light of world.lights) {
-      if (light.userData.kind === LIGHT_KIND) light.intensity = light.userData.base * (0.7 + 0.35 * pulse)
+      if (light.userData.kind === LIGHT_KIND)
+        light.intensity = light.userData.base * (0.7 + 0.35 * pulse) * life
     }
-    writhe?.(t)
+    if (world.lueurMeteorite === undefined) writhe?.(t)
     for (const puff of puffs) drift(puff, t)
   })
 }

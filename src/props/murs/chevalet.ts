@@ -56,9 +56,12 @@ function stand(b: FurnitureBuilder): void {
 
 function canvas(b: FurnitureBuilder, n: number): void {
   const leaning = (geo: BufferGeometry) => geo.rotateX(TILT).translate(0, LEDGE, front(LEDGE) - 0.0135)
-  const picture = finalMaterial(`final:meuble:chevalet-toile:${n}`, () =>
-    paintingCanvasMaterial(easelTexture(n), 0.8),
-  )
+  const picture = finalMaterial(`final:meuble:chevalet-toile:${n}`, () => {
+    const material = paintingCanvasMaterial(easelTexture(n), 0.8)
+    // the paint lies a third of a millimetre in front of the cloth
+    material.setValues({ polygonOffset: true, polygonOffsetFactor: -1, polygonOffsetUnits: -2 })
+    return material
+  })
   b.add(leaning(new BoxGeometry(0.72, 0.97, 0.025).translate(0, 0.485, 0)), M.cloth('#c8c0a8'))
   b.add(leaning(facingRoom(0.7, 0.95).translate(0, 0.485, -0.0128)), picture)
   b.add(leaning(new BoxGeometry(0.2, 0.05, 0.065).translate(0, 0.995, 0.007)), M.oak())

@@ -2,6 +2,7 @@
 // leaves, and two rings of far trees.
 import {
   type BufferGeometry,
+  ClampToEdgeWrapping,
   CylinderGeometry,
   DoubleSide,
   Float32BufferAttribute,
@@ -210,6 +211,8 @@ function addFarForests(world: MapWorld, { level }: Outside): void {
     const radius = Math.max(w, d) / 2 + beyond
     const map = treelineTex().clone()
     map.repeat.set(repeat, 1)
+    // or its solid foot would bleed into its top, as a line across the sky
+    map.wrapT = ClampToEdgeWrapping
     const material = new MeshBasicMaterial({ map, color, alphaTest: 0.5, side: DoubleSide })
     const ring = new CylinderGeometry(radius, radius, height, 56, 1, true)
     addGroundMesh(world, 'forêt lointaine', ring, material).position.set(

@@ -80,6 +80,7 @@ test('a reflection that fails leaves everything as it was', () => {
   const upstairs = world.floors[1].group
   retroSnapUniform.value.set(160, 90)
   walls[0].onBeforeRender = () => {
+    if (!renderer.getRenderTarget()) return
     throw new Error(`upstairs ${upstairs.visible}, snap ${retroSnapUniform.value.x}`)
   }
   expect(() => frame()).toThrow('upstairs false, snap 128')

@@ -35,7 +35,7 @@ const BREAKS = new Map<string, { z0: number; parts: (tree: Breaking) => Part[] }
 
 export const BROKEN_STATES: readonly string[] = [...BREAKS.keys()]
 
-/** The far form is another tree of the species, with a tenth of the triangles. */
+/** The far form is another tree of the species, with far fewer triangles. */
 export function buildTree(species: string, state = 'intact', variant = 0, far = false): Group {
   const seed = hashStr(`${species}:${state}:${variant}${far ? ':loin' : ''}`)
   const standing = standingTree(species, seed, far)

@@ -1,7 +1,7 @@
 // Gives the mouse back to the game's view after a menu. Browsers grant that only on a gesture of the player's, and
 // Escape counts as none: then the desktop host lends one, or the next key or click has to do.
-import { inDesktopApp } from './etat/options'
-import type { Jeu } from './types'
+import { inDesktopApp } from '../etat/options'
+import type { Jeu } from '../types'
 
 /** For a browser that doesn't answer the request. */
 const VERIFIER_MS = 120

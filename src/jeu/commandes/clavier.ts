@@ -1,9 +1,9 @@
 // The game's share of keyboard and mouse. These handlers stand in front of the engine's, and keep from it what
 // belongs to a screen, to an action, or to a gun that Dada doesn't have or has no rounds for.
-import { WEAPON_INFO, WEAPON_KEYS } from './etat/chapitres'
-import { translate } from './etat/langue'
-import { armeEnMain } from './interface/hud'
-import type { Jeu } from './types'
+import { WEAPON_INFO, WEAPON_KEYS } from '../etat/chapitres'
+import { translate } from '../etat/langue'
+import { armeEnMain } from '../interface/hud'
+import type { Jeu } from '../types'
 
 /** What these do on the target range (calibre, retro look, targets, monsters …) is no part of the game. */
 const TOUCHES_DU_STAND: ReadonlySet<string> = new Set([

@@ -1,0 +1,55 @@
+// What a furnished house must not have, told from the footprints of its real models. For the tests of interiors.
+import { fromBuildingLocal, polylineDistance, toBuildingLocal } from '../../src/world/geo'
+import type { MapItem, MapWorld, Point2 } from '../../src/world/types'
+
+/** Free floor on either side of a door and at either end of a stair. */
+const DEGAGEMENT = 1
+/** Footprints are boxes round things that aren't: they may lap by this much. */
+const JEU = 0.1
+const PAS = 0.1
+
+interface Emprise {
+  o: MapItem
+  w: number
+  d: number
+}
+
+/** One line for each piece of furniture that stands in a wall, in another, or in the way. */
+export function encombrements({ map, furn }: MapWorld): string[] {
+  return furn.flatMap((meuble, i) => {
+    const points = pointsDe(meuble)
+    const touche = ({ o, w, d }: Emprise) =>
+      points.some(([x, y]) => {
+        const [u, v] = toBuildingLocal(o, x, y)
+        return Math.abs(u) < w / 2 && Math.abs(v) < d / 2
+      })
+    const ici = map.items.filter(({ floor, toFloor }) => floor === meuble.floor || toFloor === meuble.floor)
+    const murs = ici.filter(
+      ({ type, pts, thickness = 0 }) =>
+        type === 'wall' && points.some(([x, y]) => polylineDistance(pts!, x, y) < thickness / 2),
+    )
+    const voisins = furn.slice(0, i).filter(({ floor }) => floor === meuble.floor)
+    const genes = [...voisins, ...ici.flatMap(o => passage(o, meuble.floor))].filter(touche)
+    return [...murs, ...genes.map(({ o }) => o)].map(o => `${nom(meuble.o)} dans ${nom(o)}`)
+  })
+}
+
+function passage(o: MapItem, etage: string): Emprise[] {
+  if (o.type === 'door') return [{ o, w: o.width ?? 0.9, d: 2 * DEGAGEMENT }]
+  if (o.type !== 'stairs') return []
+  const [x, y] = fromBuildingLocal(o, 0, (o.floor === etage ? DEGAGEMENT : -DEGAGEMENT) / 2)
+  return [{ o: { ...o, x, y }, w: o.w!, d: o.d! + DEGAGEMENT }]
+}
+
+function pointsDe({ o, w, d }: Emprise): Point2[] {
+  const jalons = (cote: number) => {
+    const moitie = Math.max(0.01, cote / 2 - JEU)
+    const n = Math.ceil((2 * moitie) / PAS)
+    return Array.from({ length: n + 1 }, (_, k) => moitie * ((2 * k) / n - 1))
+  }
+  return jalons(w).flatMap(u => jalons(d).map(v => fromBuildingLocal(o, u, v)))
+}
+
+function nom({ type, kind, floor, x, y }: MapItem): string {
+  return type === 'wall' ? 'un mur' : `${kind} (${floor} ${x}, ${y})`
+}

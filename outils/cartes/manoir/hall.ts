@@ -1,0 +1,138 @@
+// The middle of the house, where every way begins and ends: the Great Hall and its gallery, the rotunda, the chapel.
+import { JO_ARMEE, pages } from '../distribution'
+import type { Piece } from '../interieur'
+import * as N from './noms'
+import { CH4, CH6, groupe } from './noms'
+import type { Manoir } from './plan'
+
+export function coeurDeLaMaison({ bas, haut }: Manoir): void {
+  hall(bas.hall)
+  arrivees(bas.hall)
+  galerie(haut.galerie)
+  rotonde(bas.rotonde)
+  chapelle(bas.chapelle)
+  sacristie(bas.sacristie)
+}
+
+function hall(p: Piece): void {
+  p.meubler(['lustre:1', 7, 13.4], ['tapis:2', 7, 16.7], ['tapis:2', 7, 12.65], ['tapis:0', 3, 9.6, 90])
+  p.meubler(['statue', 4.7, 9.8, 180], ['statue', 9.3, 9.8, 180], ['fauteuil', 3, 7.6, 235])
+  p.meubler(['candélabre', 4.9, 0.7], ['candélabre', 9.1, 0.7], ['sang:1', 2.6, 2.2, 105])
+  p.paroi('O', [9.4, 'cheminée:0'], [5, 'tableau:0'], [17.4, 'tête de cerf:0'])
+  p.paroi('E', [9.6, 'console'], [9.6, 'tableau:3'], [12.4, 'horloge'], [3.2, 'tête de cerf:0'])
+  p.paroi('E', [6.8, 'tête de cerf:0'], [17.5, 'tableau:1'])
+  p.paroi('S', [4.9, 'plante:0'], [9.1, 'plante:0'], [1.5, "banc d'église"], [12.5, 'coffre'])
+  p.paroi('N', [11.6, 'graffiti:1'])
+  p.contre('O', 12.4, 'coffre').radio('Radio du grand hall')
+}
+
+function arrivees(p: Piece): void {
+  p.pose('spawn', 7, 17.2)
+  p.pose('npc', 5.8, 15, {
+    ...JO_ARMEE,
+    ...CH4,
+    rot: 150,
+    salut: 'Tu en as mis, du temps.',
+    texte: pages(
+      'Jo : Un feu dans chaque cheminée, et pas un manteau dans l’entrée.',
+      'Jo : Monte si tu veux. Moi, je tiens le rez-de-chaussée : je veux savoir où est la porte.',
+    ),
+    redit: 'Jo : Pose la main sur le mur. Tu sens ? Deux coups, et ça recommence.',
+  })
+  const seuil = { kind: 'cinématique', boite: [0.3, 14, 13.7, 18.7] as [number, number, number, number] }
+  p.dire(
+    'Under the Floor',
+    { ...seuil, ...CH4 },
+    'Jo : Je suis entrée par la buanderie. Harlan, tu entends ça ? Sous le plancher.',
+    'Dada : Une chaudière.',
+    'Jo : Une chaudière, ça n’a pas de pouls.',
+    'Dada : Kevin est dans cette maison. Il y a de la lumière à gauche : on commence par là.',
+  )
+  p.dire(
+    'Back in the House',
+    { ...seuil, ...CH6, id: 'tri-retour6' },
+    'Dada : La cave. Aile ouest, au fond du couloir de service.',
+    'Dada : J’arrive, Jo.',
+  )
+  p.dire(
+    'The Stag Door',
+    { ...CH4, boite: [11.6, 3.8, 13.7, 6.2] },
+    'Dada : Pas de serrure. Un creux rond, avec des bois de cerf.',
+  )
+  p.pose('monster', 7, 16, {
+    ...groupe('Le portier', 'zombie', 'immobile', N.ATTAQUE),
+    coriace: 1,
+    radius: 2,
+  })
+}
+
+function galerie(p: Piece): void {
+  p.paroi('N', [3.8, 'tableau:6'], [10.2, 'tableau:4'], [12.6, 'buste'], [10.2, 'console'])
+  p.paroi('O', [6, 'tableau:12'], [10.5, 'tableau:17'], [17.6, 'chaise'])
+  p.paroi('E', [8.4, 'tableau:8'], [13, 'tableau:11'])
+  p.meubler(['tapis:2', 1.35, 7], ['tapis:2', 1.35, 11.2], ['tapis:2', 12.65, 7], ['tapis:2', 12.65, 11.2])
+  p.meubler(['chaise', 12.3, 16.4, 265], ['bougies', 13.3, 17])
+  p.meuble('coffre', 12.7, 18.4).objet(N.BALLES)
+}
+
+function rotonde(p: Piece): void {
+  p.meubler(['symbole:1', 5.5, 5.5], ['statue', 5.5, 5.5, 180], ['bougies', 4.9, 6.6], ['bougies', 6.3, 6.5])
+  p.meubler(['buste', 2, 2, 135], ['buste', 9, 2, 225], ['plante:0', 2.2, 8.8], ['plante:2', 8.7, 8.7])
+  p.meubler(['candélabre', 10.3, 3.8], ['candélabre', 10.3, 7.2])
+  p.paroi('N', [4.4, 'tableau:8'], [6.6, 'tableau:13'])
+  p.dire(
+    'The Chapel Door',
+    { ...CH4, boite: [8.2, 3.6, 10.7, 7.4] },
+    'Dada : « Le cerf et la biche viendront boire ensemble. » Deux creux dans le bois.',
+    'Dada : Et quelqu’un chante, derrière.',
+  )
+}
+
+function chapelle(p: Piece): void {
+  p.contre('E', 5.5, 'autel')
+  p.meubler(['tapis:2', 2.3, 5.5, 90], ['symbole:1', 8, 5.5, 90], ['sang:2', 9.3, 5.9, 40])
+  p.meubler(['candélabre', 10.6, 3.6], ['candélabre', 10.6, 7.4], ['statue', 10.5, 9.8, 300])
+  for (const u of [2.2, 4, 5.8])
+    p.meubler(["banc d'église", u, 3.1, 90], ["banc d'église", u, 7.9, u === 5.8 ? 102 : 90])
+  p.paroi('S', [3, 'tableau:16'], [6, 'graffiti:5'], [8.2, 'tableau:14'], [8.2, 'bougies'])
+  p.paroi('N', [4.8, 'graffiti:0'], [8.2, 'tableau:4'], [8.2, 'bougies'])
+  p.pose('monster', 8, 5.5, {
+    ...groupe('The Vigil', N.SECTE, 'dort', N.APPEL),
+    count: 3,
+    arme: 'mixte',
+    rot: 90,
+  })
+  p.dire(
+    'The Altar',
+    { ...CH4, boite: [6.8, 0.3, 7.6, 10.7] },
+    'Dada : Un tabernacle de fer, sans serrure. Et un fil d’antenne qui monte vers la coupole.',
+    'Dada : Avec une vraie radio, d’ici, j’aurais le camp.',
+  )
+  p.dire(
+    N.ATTAQUE,
+    {
+      ...CH4,
+      kind: 'cinématique',
+      boite: [8.2, 4, 10.2, 7],
+      requis: N.RADIO_DU_FBI,
+      donne: N.CLE_DES_CELLULES,
+    },
+    'Dada : Reyes, je suis à l’autel. La dalle glisse… J’ai la clé des cellules. Reyes ?',
+    'Brody (radio) : Ici Brody. Elle est partie vers le dôme. Il est ouvert, shérif. De l’intérieur.',
+    'Brody (radio) : J’avais trente-deux hommes. J’en compte trente-deux. Ils sont tous debout et aucun ne me répond.',
+    'Brody (radio) : C’est le fils Brenner qui les mène, une grosse clé au cou. Il y a du C4 dans mon camion. Vingt-quatre pains. Je les ai recomptés, je…',
+    'Dada : Brody ? … Sergent ?',
+    'Dada : La grande porte. Tiens bon, Jo. Je reviens avec de quoi ouvrir.',
+  )
+  p.pose('item', 9.4, 5.5, {
+    ...N.cle(N.CLE_DES_CELLULES, 'Une clé de fer, poisseuse de sève. Quatre cellules, une seule clé.'),
+    si: N.DONNE,
+  })
+}
+
+function sacristie(p: Piece): void {
+  p.paroi('N', [3.6, 'armoire:1'], [1.2, 'graffiti:3'])
+  p.paroi('S', [3, 'crochets:1'], [5.4, 'bocaux:0'])
+  p.meuble('table:4', 6.1, 0.9)
+  p.contre('E', 2.1, 'coffre').objet(N.TROUSSE, -0.2).objet(N.BALLES, 0.25)
+}

@@ -1,0 +1,173 @@
+// The ground floor's west wing, from the family's table to the servants' side of the wall. Supper was laid for the
+// night of the fall, and everybody got up at once.
+import { pages } from '../distribution'
+import type { Piece } from '../interieur'
+import * as N from './noms'
+import { CH4, groupe } from './noms'
+import type { Manoir } from './plan'
+
+const SOUPER = 'Supper'
+const CAVE = 'The Cellar Door'
+
+export function rezOuest({ bas }: Manoir): void {
+  salleAManger(bas.salleAManger)
+  serre(bas.serre)
+  communs(bas.communs)
+  couloir(bas.couloirOuest)
+  office(bas.office)
+  souillarde(bas.souillarde)
+  cuisine(bas.cuisine)
+  gardeManger(bas.gardeManger)
+  escalier(bas.service)
+  bas.descente.paroi('O', [9.8, 'graffiti:3'])
+}
+
+function salleAManger(p: Piece): void {
+  p.meubler(['lustre:0', 4.8, 5.2], ['table:0', 4.8, 3.9, 90], ['table:0', 4.8, 6.92, 270])
+  for (const v of [3, 3.9, 4.8, 6.1, 7.8]) p.meuble('chaise', 3.85, v, 90 + 9 * Math.sin(7 * v))
+  for (const v of [3, 4.7, 6.1, 7]) p.meuble('chaise', 5.8, v, 270 + 14 * Math.sin(5 * v))
+  p.meubler(['chaise:1', 6.6, 3.8, 280], ['chaise:1', 2.9, 6.9, 70], ['fauteuil', 4.8, 1.85, 180])
+  p.paroi('O', [3.4, 'cheminée:1'], [0.9, 'plante:1'], [5.8, 'tableau:5'])
+  p.paroi('N', [2.2, 'armoire:0'], [4.6, 'tableau:4'], [8.8, 'armoire:0'])
+  p.paroi('E', [3.2, 'console'], [3.2, 'tableau:6'], [9.6, 'tableau:2'])
+  p.paroi('S', [3.3, 'console'], [3.3, 'tableau:7'])
+  p.dire(
+    SOUPER,
+    { ...CH4, boite: [6.5, 0.3, 8.5, 10.7] },
+    'Jo : Douze couverts. La viande est encore rose.',
+    'Dada : Ils se sont tous levés en même temps. Regarde les chaises.',
+  )
+}
+
+function serre(p: Piece): void {
+  p.meubler(
+    ['statue', 3.5, 5.4, 120],
+    ['plante:1', 2.6, 6.5],
+    ['plante:0', 4.2, 4.2],
+    ['racines:0', 3.4, 5.6],
+  )
+  p.meubler(['plante:0', 1, 1], ['plante:1', 0.9, 2.6], ['plante:0', 1, 9.9], ['plante:1', 2.4, 10.1])
+  p.meubler(['plante:1', 0.9, 8.2], ['plante:0', 6, 10], ['plante:2', 4.9, 7.4, 60], ['seau:1', 5.5, 4.9, 30])
+  p.meubler(['sang:0', 4.2, 9.2, 20], ['plante:1', 6.1, 0.9])
+  p.paroi('E', [5.6, 'racines:1'], [2.2, 'outils:0'])
+  p.contre('E', 3.9, 'caisses:1').objet(N.CHARGEUR)
+  p.pose('light', 3.2, 7.6, { ...N.LUNE, power: 1.5 })
+  p.pose('light', 3.4, 2.4, N.LUNE)
+  p.pose('monster', 4.2, 9.4, {
+    ...groupe('Le jardinier', 'zombie', 'embuscade', SOUPER),
+    radius: 1,
+    coriace: 1,
+  })
+}
+
+/** The rest of this wing, and the one person in the house who was never baptised. */
+function communs(p: Piece): void {
+  p.paroi('E', [3.2, 'cheminée:2'])
+  p.paroi('N', [5.6, 'sonnettes'], [5.6, 'coffre'], [2.4, 'armoire:0'], [3.9, 'horloge'])
+  p.paroi('S', [9.4, 'tas de bois:0'], [1.4, 'tableau:7'])
+  p.meuble('table:2', 5.8, 3.1)
+    .avec('vaisselle:0', 0.6)
+    .avec('chaise:2', -0.5, -0.8, 5)
+    .avec('chaise:2', 0.5, -0.85, 350)
+    .avec('chaise:2', 0.3, 0.8, 170)
+  p.meubler(['tapis:1', 8, 3, 90], ['fauteuil', 1.2, 4.2, 50])
+  p.contre('O', 1.9, 'coffre').radio('Radio des communs')
+  p.pose('npc', 8.5, 3.4, {
+    ...CH4,
+    name: 'Mme Thibodeau',
+    role: 'gouvernante',
+    behavior: 'parle',
+    rot: 290,
+    salut: 'Essuyez vos pieds.',
+    texte: pages(
+      'Mme Thibodeau : Quarante ans que je tiens cette maison, shérif. On ne m’a pas baptisée : il faut bien que quelqu’un dorme.',
+      'Dada : Un garçon, seize ans, en rouge.',
+      'Mme Thibodeau : À la cave. Le jeune Eli en porte la clé, et il est sorti. Celle des cellules est à la chapelle, mais il vous faudra les deux médaillons.',
+      'Mme Thibodeau : Le cerf est aux trophées. J’en ai caché la clé dans mon garde-manger, et ces dames du dortoir m’ont pris mon passe. Par l’escalier de service. Sans bruit.',
+    ),
+    redit: 'Mme Thibodeau : Mon passe, au dortoir. Puis le garde-manger. Et ne touchez pas au cuisinier.',
+    requis: N.CLE_DES_TROPHEES,
+    avec: pages(
+      'Mme Thibodeau : Gardez le passe. Prenez ceci, aussi : c’était pour les renards.',
+      'Mme Thibodeau : Les trophées, c’est l’autre aile, après le piano. Si on vous appelle d’une autre pièce, n’y allez pas. La maison fait très bien les voix.',
+    ),
+    donne: N.BOITE.name,
+  })
+  p.pose('item', 8.5, 3.4, { ...N.BOITE, ...CH4, si: N.DONNE })
+}
+
+function couloir(p: Piece): void {
+  p.paroi('N', [10.2, 'graffiti:3'], [13.7, 'graffiti:2'], [4.6, 'tableau:10'])
+  p.paroi('S', [11.6, 'racines:1'], [5.4, 'seau:0'])
+  p.meubler(
+    ['sang:1', 14.4, 1.3, 85],
+    ['bougies', 11, 0.5],
+    ['tonneau:0', 0.8, 0.7],
+    ['caisses:2', 2, 1.8, 20],
+  )
+  p.dire(
+    CAVE,
+    { ...CH4, boite: [6.5, 0.3, 13.5, 2.3] },
+    'Jo : La porte de fer, là. Elle est tiède… Kevin ? Kevin, c’est la police !',
+    'Dada : Trois pouces d’acier. Il nous faudra la clé.',
+  )
+  const reveil = groupe('The Footmen', 'zombie', 'erre', N.GARDE_MANGER)
+  p.pose('monster', 3.6, 1.3, { ...reveil, count: 2, radius: 2, coriace: 0 })
+}
+
+function office(p: Piece): void {
+  p.paroi('O', [1.4, 'armoire:0'], [3.6, 'casier:0'])
+  p.paroi('E', [1.6, 'plan de travail:3'], [3.8, 'bocaux:0'])
+  p.paroi('N', [5.2, 'tableau:2'])
+  p.meuble('table:5', 4.4, 2.7, 90).objet(
+    N.ecrit(
+      'Livre de l’office',
+      '19 octobre. Souper pour douze. Monté de la cave : deux bordeaux, un seau de sève.',
+      'Descendu à la cave : un agneau, six poules, le facteur. M. Crane demande qu’on ne l’écrive plus. Je l’écris parce que le compte doit être juste. Demain, descendre un',
+    ),
+    0.35,
+  )
+}
+
+function souillarde(p: Piece): void {
+  p.paroi('O', [1.75, 'évier'])
+  p.paroi('E', [1.75, 'plan de travail:2'], [1.75, 'casseroles:0'])
+  p.meubler(['seau:0', 1.1, 0.5], ['bidons:0', 1.1, 2.95], ['bougies', 4.2, 3])
+}
+
+function cuisine(p: Piece): void {
+  p.paroi('N', [3.4, 'poêle'], [1.6, 'plan de travail:3'], [6.9, 'plan de travail:0'], [6.9, 'casseroles:0'])
+  p.paroi('E', [1.4, 'armoire:0'], [3.3, 'plan de travail:1'], [3.3, 'casseroles:0'], [5.6, 'bocaux:1'])
+  p.paroi('O', [3.8, 'évier'])
+  p.paroi('S', [5.1, 'crochets:0'], [0.8, 'tonneau:0'])
+  p.meuble('table:2', 5.2, 3.4).avec('casseroles:1').avec('chaise:2', -1.4, 0.2, 70).avec('vaisselle:1', 0.6)
+  p.meubler(['billot', 7.6, 3.6, 80], ['sang:0', 7.2, 3.2, 140], ['tas de bois:1', 5, 0.8])
+  p.pose('monster', 3.4, 1.8, { ...groupe('Le cuisinier', 'zombie', 'dort', CAVE), radius: 1, coriace: 2 })
+}
+
+function gardeManger(p: Piece): void {
+  p.paroi('O', [1.1, 'bocaux:0'], [2.6, 'bocaux:1'])
+  p.paroi('E', [1.9, 'crochets:0'])
+  p.meuble('caisses:1', 2.5, 2.25).objet(
+    N.cle(
+      N.CLE_DES_TROPHEES,
+      'Elle sent la saumure. Sur l’étiquette : « Trophées, aile est. Ne pas rendre à M. Crane. »',
+    ),
+  )
+  p.contre('S', 1.3, 'tonneau:0')
+  p.dire(
+    N.GARDE_MANGER,
+    { ...CH4, boite: [1.5, 0.3, 3.5, 1.8] },
+    'Dada : Les sonnettes, dans les communs. Toutes à la fois.',
+  )
+}
+
+function escalier(p: Piece): void {
+  p.paroi('E', [1.4, 'caisses:0'], [8.6, 'graffiti:4'], [9.9, 'seau:0'], [3.1, 'outils:1'])
+  p.meuble('bougies', 2.2, 8.6)
+  p.dire(
+    'The Back Stairs',
+    { ...CH4, boite: [0.3, 9, 4.5, 10.7] },
+    'Jo : Vas-y. Je garde l’escalier. Si tu tires, je ne monte pas : je compte les coups.',
+  )
+}

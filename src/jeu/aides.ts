@@ -1,0 +1,8 @@
+// What the world draws only for a map's author, and a player never sees.
+import type { MapItem } from '../world/types'
+
+const AIDES: ReadonlySet<string> = new Set(['trigger', 'monster', 'spawn', 'note'])
+const ZONES_VISIBLES: ReadonlySet<string | undefined> = new Set(['tronc', 'brume', 'marche'])
+
+export const estUneAide = ({ type, kind }: MapItem) =>
+  AIDES.has(type) || (type === 'zone' && !ZONES_VISIBLES.has(kind))
