@@ -108,6 +108,19 @@ test('the page knows its host, draws in 3D, keeps its storage and its window', a
   expect(await dans(suivante, 'localStorage.partie')).toBe('chapitre 3')
 })
 
+test('a save outlives a browser that is killed the moment after it was made', async () => {
+  for (let tour = 1; tour <= Number(process.env.VANTOREL_CHUTES ?? 3); tour++) {
+    const f = await ouvrir()
+    const lire = () => dans(f, 'localStorage.getItem("vantorel.sauvegardes")')
+    expect(await lire()).toBe(tour === 1 ? null : `partie ${tour - 1}`)
+    const { processInfo } = await f.tube.envoyer('SystemInfo.getProcessInfo')
+    await dans(f, `localStorage.setItem('vantorel.sauvegardes', 'partie ${tour}')`)
+    // The browser itself last: its helpers go when it goes.
+    for (const { id } of processInfo.toReversed()) process.kill(id, 'SIGKILL')
+    await f.fermee
+  }
+})
+
 test('keys and messages reach the host, and only the page keeps what is its own', async () => {
   const f = await ouvrir()
   await frapper(f, 'F11', 0, 'F11', 122)

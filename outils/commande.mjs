@@ -34,6 +34,13 @@ const COMMANDES = {
     if (!exigerNavigateur()) return 1
     return (await import('./bench.mjs')).bench(args)
   },
+  async partie() {
+    if (!exigerNavigateur()) return 1
+    const { construire } = await import('./construire.mjs')
+    const { executer } = await import('./lancer.mjs')
+    const jeu = async () => join(await construire(), 'jeu')
+    return executer('outils/partie/partie.ts', ({ partie }) => partie(args, jeu))
+  },
   async build() {
     await (await import('./construire.mjs')).construire()
     return 0

@@ -12,8 +12,8 @@ const PRET = `'pret' in document.documentElement.dataset ||
 export const lancerNavigateur = (plus = []) =>
   chromium.launch({ executablePath: trouverNavigateur(), args: [...ARGUMENTS_NAVIGATEUR, ...plus] })
 
-/** Prints each error and warning of the page once. `erreurs` counts them all. */
-export function surveiller(page, { bavard = false, nom = '' } = {}) {
+/** Prints each error and warning of the page once. `erreurs` counts them all. `attendu`: warnings that are no news. */
+export function surveiller(page, { bavard = false, nom = '', attendu = /(?!)/ } = {}) {
   const suivi = { erreurs: 0 }
   const vus = new Set()
   const dire = (genre, texte) => {
@@ -24,6 +24,7 @@ export function surveiller(page, { bavard = false, nom = '' } = {}) {
     const [type, texte] = [message.type(), message.text()]
     // The software renderer complains at every read-back, and the address is missing from what a 404 prints.
     if (/GPU stall due to ReadPixels|GL Driver Message/.test(texte)) return
+    if (type === 'warning' && attendu.test(texte)) return
     if (type === 'error') suivi.erreurs++
     if (texte.startsWith('Failed to load resource')) return dire('missing', message.location().url)
     if (type === 'error' || type === 'warning' || bavard) dire(type, texte)

@@ -3,7 +3,8 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { demande, regleTouche } from '../serveur/regles'
-import { type Appel, injecter, LIAISON } from './injecte'
+import { CLES_GARDEES, Coffre } from './coffre'
+import { type Appel, doublerStockage, injecter, LIAISON, LIAISON_COFFRE } from './injecte'
 import { type Charge, Tube } from './tube'
 
 const TITRE = 'Vantorel'
@@ -107,6 +108,7 @@ export class Fenetre {
     try {
       await this.trouverPage()
       await this.preparer()
+      await this.ouvrirCoffre()
       const image = this.premiereImage()
       await this.page('Page.navigate', { url: this.options.adresse })
       await Promise.race([image, attendre(PREMIERE_IMAGE_MAX)])
@@ -185,6 +187,34 @@ export class Fenetre {
       this.page('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 1 } }),
       this.page('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
     ])
+  }
+
+  /** Puts the host's copy back into the page's storage, and keeps it from now on. */
+  private async ouvrirCoffre(): Promise<void> {
+    const { profil, adresse } = this.options
+    const { origin, port } = new URL(adresse)
+    const coffre = new Coffre(join(profil, `coffre-${port}.json`))
+    await this.attendreOrigine(origin)
+    const storageId = { securityOrigin: origin, isLocalStorage: true }
+    for (const [key, value] of Object.entries(coffre.contenu)) {
+      if (value === null) await this.page('DOMStorage.removeDOMStorageItem', { storageId, key })
+      else await this.page('DOMStorage.setDOMStorageItem', { storageId, key, value })
+    }
+    this.tube.sur('Runtime.bindingCalled', ({ name, payload }) => {
+      if (name === LIAISON_COFFRE) coffre.garder(payload)
+    })
+    await this.page('Runtime.addBinding', { name: LIAISON_COFFRE })
+    await this.page('Page.addScriptToEvaluateOnNewDocument', {
+      source: `(${doublerStockage})(${JSON.stringify(CLES_GARDEES)}, ${JSON.stringify(LIAISON_COFFRE)})`,
+    })
+  }
+
+  /** An origin's storage can be reached only while one of its documents is open. */
+  private async attendreOrigine(origin: string): Promise<void> {
+    for (const fin = Date.now() + PREMIERE_IMAGE_MAX; Date.now() < fin; await attendre(20)) {
+      const { frameTree } = await this.page('Page.getFrameTree')
+      if (frameTree.frame.securityOrigin === origin) return
+    }
   }
 
   private premiereImage(): Promise<void> {

@@ -3,6 +3,7 @@
 import type { regleTouche } from '../serveur/regles'
 
 export const LIAISON = 'vantorelHote'
+export const LIAISON_COFFRE = 'vantorelCoffre'
 
 export type Appel = 'basculer' | 'outils' | 'recharger' | 'fermer' | 'plein-ecran' | 'fenetre' | 'taille'
 
@@ -45,4 +46,18 @@ export function injecter(regle: typeof regleTouche, liaison: string): void {
       characterData: true,
     })
   })
+}
+
+/** Tells the host of every write to these keys of the page's lasting storage, as soon as it has succeeded. */
+export function doublerStockage(cles: readonly string[], liaison: string): void {
+  const page = window as unknown as Record<string, (message: string) => void>
+  const garder = page[liaison]
+  delete page[liaison]
+  for (const methode of ['setItem', 'removeItem'] as const) {
+    const ecrire = Storage.prototype[methode]
+    Storage.prototype[methode] = function (this: Storage, cle: string, valeur?: string) {
+      ecrire.call(this, cle, valeur!)
+      if (this === localStorage && cles.includes(cle)) garder(JSON.stringify([cle, this.getItem(cle)]))
+    }
+  }
 }

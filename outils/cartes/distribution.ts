@@ -1,4 +1,6 @@
 // Who is who: the names that the story tests, and their sheets. Spread one into an `npc` or `monster` item.
+import type { MapItem } from '../../src/world/types'
+import type { Chantier } from './chantier'
 
 export const JO = { name: 'Deputy Jo Pierce', perso: 'KZV-GJVWC1' }
 export const KEVIN = { name: 'Kevin Dawson', perso: 'KZV-EPLBNV' }
@@ -25,4 +27,9 @@ export const JO_ARMEE = {
 /** The pages of a talk or a document. */
 export function pages(...textes: string[]): string {
   return textes.join('|')
+}
+
+/** Words that come by themselves when Dada walks into a box, by default a strip across his way. */
+export function dire(lieu: Chantier, name: string, boite: Partial<MapItem>, ...textes: string[]): void {
+  lieu.pose('trigger', { kind: 'message', name, w: 10, d: 3, ...boite, texte: pages(...textes) })
 }

@@ -4,14 +4,26 @@ import type { MapDocument } from '../../src/world/types'
 import { texte } from './chantier'
 import { clairiere } from './clairiere/base'
 import { chute } from './clairiere/chute'
+import { debacle } from './clairiere/debacle'
+import { federaux } from './clairiere/federaux'
 import { ferme } from './ferme'
 import { maison } from './maison'
 import { manoir } from './manoir'
 import { poste, posteDedans } from './poste'
+import { bapteme } from './village/bapteme'
+import { village } from './village/base'
+import { presbytere } from './village/presbytere'
+import { salle } from './village/salle'
 
 export const CARTES: Readonly<Record<string, () => MapDocument>> = {
   'ext-v3ts4y': clairiere,
   'ext-v3ts4y--the-fall': chute,
+  'ext-v3ts4y--scientists-on-site': federaux,
+  'ext-v3ts4y--camp-overrun': debacle,
+  'ext-elk-hollow': village,
+  'ext-elk-hollow--the-baptism': bapteme,
+  'int-meeting-hall': salle,
+  'int-deacons-house': presbytere,
   'int-ashford-manor': manoir,
   'ext-essai': ferme,
   'int-essai': maison,

@@ -38,6 +38,8 @@ export interface Chapitre {
   /** With all of that done; of the next chapter when this one could be ended. */
   etat: Etat
   fini: boolean
+  /** The map on which it ends. */
+  finiSur?: string
   /** Maps that one can get to, and from which the chapter's end can't be reached any more. */
   pieges: string[]
 }
@@ -50,6 +52,9 @@ interface Endroit {
 interface Sortie {
   carte: string
   arrivee: Etat['arrivee']
+  /** The door or the trigger, and the map on which it is. */
+  par: WorldDoor | MapItem
+  sur: string
 }
 
 export function etatDe({ chapitre, carte, objets, faits, pris, morts, sauves }: GameState): Etat {
@@ -102,8 +107,8 @@ export class Solveur {
     const pieges = [...atteints]
       .filter(([region, carte]) => !this.sortie(this.explorer({ carte, region }, etat), etat))
       .map(([, carte]) => carte)
-    const suite = { ...etat, ...sortie, chapitre: etat.chapitre + 1 }
-    return { actions, etat: suite, fini: true, pieges: [...new Set(pieges)] }
+    const suite = { ...etat, carte: sortie.carte, arrivee: sortie.arrivee, chapitre: etat.chapitre + 1 }
+    return { actions, etat: suite, fini: true, finiSur: sortie.sur, pieges: [...new Set(pieges)] }
   }
 
   /** As one who hurries plays it: each action is left out, in this order, if the chapter still ends without. */
@@ -134,7 +139,7 @@ export class Solveur {
       for (const voisine of region.voisines)
         if (voisine.obstacles.every(obstacle => laissePasser(obstacle, map, etat)))
           atteints.set(voisine, carte)
-      for (const sortie of this.issues({ carte, region }, etat, false)) {
+      for (const sortie of this.issues(carte, etat, false, region)) {
         const ailleurs = this.arriver(sortie)
         if (ailleurs) atteints.set(ailleurs.region, ailleurs.carte)
       }
@@ -143,15 +148,18 @@ export class Solveur {
   }
 
   private sortie(atteints: Map<Region, string>, etat: Etat): Sortie | undefined {
-    return [...atteints].flatMap(([region, carte]) => this.issues({ carte, region }, etat, true))[0]
+    return [...atteints].flatMap(([region, carte]) => this.issues(carte, etat, true, region))[0]
   }
 
-  /** The ways out of a map from one of its regions: those that end the chapter, or those that don't. */
-  private issues({ carte, region }: Endroit, etat: Etat, finales: boolean): Sortie[] {
+  /** The ways out of a map, or of one of its regions: those that end the chapter, or those that don't. */
+  issues(carte: string, etat: Etat, finales: boolean, region?: Region): Sortie[] {
     const plan = this.plan(carte)
     const { map } = plan
     const suivante = CHAPTERS[etat.chapitre]?.carte ?? ''
     const sorties: Sortie[] = []
+    const aPortee = (item: MapItem, portee: number) => !region || plan.regionsDe(item, portee).has(region)
+    const sortir = (par: Sortie['par'], vers: string, arrivee: Etat['arrivee'] = null) =>
+      sorties.push({ carte: vers, arrivee, par, sur: carte })
     for (const porte of plan.world.doors) {
       const { item, to, x, z, floor } = porte
       if (
@@ -160,21 +168,20 @@ export class Solveur {
       )
         continue
       const finit = !!item && Number(item.fin) === etat.chapitre && apresDeclencheur(item, map, etat)
-      if (finit !== finales || !plan.regionsDe(pointDe(x, z, floor), PORTEES.porte).has(region)) continue
+      if (finit !== finales || !aPortee(pointDe(x, z, floor), PORTEES.porte)) continue
       const arrivee = { from: carte, porte: nomDe(porte) }
-      if (finit) sorties.push({ carte: suivante, arrivee: to === suivante ? arrivee : null })
-      else sorties.push({ carte: carteDe(to, etat.chapitre), arrivee })
+      if (finit) sortir(porte, suivante, to === suivante ? arrivee : null)
+      else sortir(porte, carteDe(to, etat.chapitre), arrivee)
     }
     for (const item of deType(map, 'trigger')) {
       if (!estPresent(item, map, etat) || !porteSurLui(etat, item.requis)) continue
-      if (!plan.regionsDe(item, item.requis ? PORTEES.bord : 0).has(region)) continue
+      if (!aPortee(item, item.requis ? PORTEES.bord : 0)) continue
       const vers = destinationDe(item)
       if (item.kind === 'fin du jeu') {
-        if (finales && etat.rebours) sorties.push({ carte, arrivee: null })
+        if (finales && etat.rebours) sortir(item, carte)
       } else if (item.fin) {
-        if (finales) sorties.push({ carte: carteDe(vers ?? suivante, etat.chapitre + 1), arrivee: null })
-      } else if (vers && !finales)
-        sorties.push({ carte: carteDe(vers, etat.chapitre), arrivee: { from: carte, porte: '' } })
+        if (finales) sortir(item, carteDe(vers ?? suivante, etat.chapitre + 1))
+      } else if (vers && !finales) sortir(item, carteDe(vers, etat.chapitre), { from: carte, porte: '' })
     }
     return sorties
   }
@@ -256,7 +263,7 @@ function accomplir({ fait, sorte, item }: Action, map: MapDocument, etat: Etat):
   }
 }
 
-function estPresent(item: MapItem, map: MapDocument, etat: Etat): boolean {
+export function estPresent(item: MapItem, map: MapDocument, etat: Etat): boolean {
   if (!auChapitre(item, etat.chapitre) || !apresDeclencheur(item, map, etat)) return false
   if (!item.apres) return true
   const groupes = nommes(map, 'monster', item.apres)

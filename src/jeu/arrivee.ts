@@ -13,6 +13,7 @@ import { TouchControls } from './commandes/tactile'
 import { chapterByNumber } from './etat/chapitres'
 import { translate } from './etat/langue'
 import { saveCurrentGame } from './etat/partie'
+import { parerAuxIncidents } from './incidents'
 import { poserFiltre } from './interface/affichage'
 import {
   finishLoading,
@@ -118,6 +119,7 @@ export function installer(jeu: Jeu): void {
   P.vp.renderer.domElement.addEventListener('pointerdown', event => jeu.pointer(event), true)
   taireSourisLiberee(jeu)
   reformulerNotes(jeu)
+  parerAuxIncidents(jeu)
   globalThis.__jeu = jeu
   world.movers = () => ceuxQuiBougent(P)
   saveCurrentGame(p)

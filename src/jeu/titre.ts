@@ -8,7 +8,14 @@ import { TouchControls } from './commandes/tactile'
 import { chapterByNumber } from './etat/chapitres'
 import { currentLocale, onLanguageChange, translate } from './etat/langue'
 import { inDesktopApp } from './etat/options'
-import { formatPlayTime, listSaves, loadCurrentGame, saveCurrentGame, saveLines } from './etat/partie'
+import {
+  formatPlayTime,
+  listSaves,
+  loadCurrentGame,
+  saveCurrentGame,
+  saveLines,
+  storageDamaged,
+} from './etat/partie'
 import { poserFiltre } from './interface/affichage'
 import {
   finishLoading,
@@ -94,7 +101,10 @@ export class Titre {
       button.disabled = !action
       return button
     })
-    this.boite.append(bloc('titre-menu', ...choix))
+    const avis = storageDamaged()
+      ? [bloc('avis', translate('Une partie enregistrée est illisible : elle a été laissée de côté.'))]
+      : []
+    this.boite.append(bloc('titre-menu', ...choix, ...avis))
     this.boite.classList.add('avec-menu')
     if (!this.ui.open) choix[Math.max(0, place)]?.focus()
   }

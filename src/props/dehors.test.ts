@@ -26,7 +26,7 @@ function checksum(model: Object3D): number {
   return arrays.reduce((sum, array) => array.reduce((part, value, i) => part + value * (1 + (i % 7)), sum), 0)
 }
 
-it.each(Object.keys(MODELS).filter(key => key !== 'prop/jeep'))('%s builds, the same twice', key => {
+it.each(Object.keys(MODELS))('%s builds, the same twice', key => {
   for (let variant = 0; variant < (VARIANTS.get(key) ?? 1); variant++) {
     const sum = checksum(build(key, variant))
     expect(sum).not.toBeNaN()

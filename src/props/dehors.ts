@@ -12,8 +12,14 @@ import { redness } from './sol/rougeur'
 import { paintPaths } from './sol/sentiers'
 import { VEGETATION_MODELS } from './vegetation'
 import { bigLog } from './vegetation/tronc'
+import { buildJeep } from './vehicules/jeep'
+import { headlights } from './vehicules/phares'
 
-export const OUTDOOR_MODELS: FinalModels = { ...VEGETATION_MODELS, ...METEORITE_MODELS }
+export const OUTDOOR_MODELS: FinalModels = {
+  ...VEGETATION_MODELS,
+  ...METEORITE_MODELS,
+  'prop/jeep': ({ variant } = {}) => buildJeep(variant),
+}
 
 export const OUTDOOR_PASSES: FinalHooks = {
   terrainSkin,
@@ -27,4 +33,5 @@ export const OUTDOOR_PASSES: FinalHooks = {
   rims,
   paintPaths,
   bigLog,
+  headlights,
 }

@@ -2,8 +2,10 @@
 // audio context, which exists only after a first key or click: until it runs, nothing sounds and nothing waits.
 import { between } from '../shared/random'
 
-export const KIT_GAIN = 0.5
+const KIT_GAIN = 0.5
 const NOISE_SECONDS = 1.2
+/** Louder than `knee` a sound is rounded off, up to `headroom` times full scale. */
+const LIMIT = { knee: 0.7, headroom: 3, steps: 1025 }
 const SILENT = 0.001
 const BOLT_CLICKS: Readonly<Record<string, number>> = { open: 3400, back: 2200, close: 1600 }
 
@@ -23,7 +25,7 @@ export class SoundKit {
     this.ctx = ctx
     this.noise = whiteNoise(ctx, NOISE_SECONDS)
     this.out = new GainNode(ctx, { gain: KIT_GAIN * this.level })
-    this.out.connect(ctx.destination)
+    this.out.connect(limiter(ctx))
   }
 
   /** The player's volume of effects, 0 to 1. */
@@ -136,6 +138,19 @@ export class SoundKit {
     tone.start(t)
     tone.stop(t + length)
   }
+}
+
+/** The way out: the shotgun's layers add up to more than full scale, which would crackle. */
+function limiter(ctx: AudioContext): AudioNode {
+  const { knee, headroom, steps } = LIMIT
+  const curve = Float32Array.from({ length: steps }, (_, i) => {
+    const x = headroom * ((2 * i) / (steps - 1) - 1)
+    const over = Math.abs(x) - knee
+    return over <= 0 ? x : Math.sign(x) * (knee + (0.95 - knee) * Math.tanh(over / (0.95 - knee)))
+  })
+  const input = new GainNode(ctx, { gain: 1 / headroom })
+  input.connect(new WaveShaperNode(ctx, { curve })).connect(ctx.destination)
+  return input
 }
 
 export function whiteNoise(ctx: BaseAudioContext, seconds: number): AudioBuffer {

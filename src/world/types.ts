@@ -287,10 +287,8 @@ export interface ModelSpot {
   heads?: Triple[]
 }
 
-/** A floodlight's lamp; the hook `lamps` defines the rest. */
-export interface ModelLamp {
-  [field: string]: unknown
-}
+/** A floodlight's lamp: it casts no shadow. */
+export type ModelLamp = Omit<ModelSpot, 'shadow'>
 
 export interface ScatterSpec {
   /** Catalogue key. */

@@ -9,6 +9,8 @@ import type { MapDocument, MapItem, Point2 } from '../../../src/world/types'
 import { Chantier, cap, cercle, collines, dans, jalons, pres } from '../chantier'
 
 export const METEORITE: Point2 = [37.77, 36.3]
+/** Degrees: from the meteorite to the landing, which will be the camp's street. */
+export const AXE_DU_CAMP = 125
 const SILLON: Point2[] = [
   [46, 29.6],
   [55, 23],
@@ -134,10 +136,16 @@ function terrain(lieu: Chantier): void {
   const sol = lieu.hauteur(26, 48)
   lieu.relief((x, y, h) => {
     const r = loin(x, y)
-    const uni = lerp(sol, h, smoothstep(9, 24, r))
-    const ouvert = smoothstep(6.5, 3, polylineDistance(SILLON, x, y))
+    // towards the landing the ground is level and the rim low: a camp will fit there
+    const traine = polylineDistance([METEORITE, TRAINE[0]], x, y)
+    const uni = lerp(
+      sol,
+      h,
+      smoothstep(9, 24, r) * Math.max(smoothstep(15, 24, traine), smoothstep(34, 50, r)),
+    )
+    const ouvert = Math.max(smoothstep(6.5, 3, polylineDistance(SILLON, x, y)), smoothstep(13, 4, traine))
     return (
-      uni - 1.5 * smoothstep(12, 7, r) + 1.3 * (1 - ouvert) * smoothstep(8.5, 12.5, r) * smoothstep(21, 13, r)
+      uni - 1.1 * smoothstep(12, 7, r) + 1.3 * (1 - ouvert) * smoothstep(8.5, 12.5, r) * smoothstep(21, 13, r)
     )
   })
 
@@ -257,7 +265,7 @@ function bois(lieu: Chantier): void {
 /** What the fall did: the rock, what it lost on the way, and the trees, thrown outwards all around. */
 function chute(lieu: Chantier): void {
   const [x, y] = METEORITE
-  lieu.pose('prop', { id: 'pro-meteor', name: 'Meteorite', kind: 'météorite', x, y, scale: 3, rot: 40 })
+  lieu.pose('prop', { id: 'pro-meteor', name: 'Meteorite', kind: 'météorite', x, y, scale: 3, rot: 200 })
   lieu.semer('prop', 'fragment de météorite', [
     [50.2, 24.6, { scale: 1.6, rot: 20 }],
     [57.4, 23.4, { scale: 1, rot: 200 }],
@@ -387,7 +395,7 @@ function abords(lieu: Chantier): void {
 
 /** Narrow between boulders and young growth, then wide at the marsh, where the hunters have their camp. */
 function sentier(lieu: Chantier): void {
-  lieu.pose('path', { name: "Hunters' Path", kind: 'sentier', width: 2, pts: SENTIER })
+  lieu.pose('path', { name: "Hunters' Path", kind: 'sentier', width: 3.4, pts: SENTIER })
   lieu.pose('tree', { kind: 'épinette', etat: 'arraché', x: 135.4, y: 55, rot: 320, scale: 0.9 })
   lieu.semer('rock', 'gros rocher', [
     [142.4, 78.6, { scale: 1.5, rot: 20 }],
@@ -398,9 +406,9 @@ function sentier(lieu: Chantier): void {
   const g = rngOf('clairière:sentier')
   for (const [x, y] of jalons(SENTIER.slice(1, -2), 3.5)) {
     const angle = g() * 2 * Math.PI
-    const [px, py] = [x + 3 * Math.cos(angle), y + 3 * Math.sin(angle)]
+    const [px, py] = [x + 3.4 * Math.cos(angle), y + 3.4 * Math.sin(angle)]
     const kind = pick(g, ['fougères', 'fougères', 'buisson', 'ronces'])
-    if (!pres(SENTIER, 1.9)(px, py)) lieu.pose('bush', { kind, x: px, y: py, scale: 0.9 + 0.6 * g() })
+    if (!pres(SENTIER, 2.4)(px, py)) lieu.pose('bush', { kind, x: px, y: py, scale: 0.9 + 0.6 * g() })
   }
   lieu.semer('tree', 'mort', [
     [112.4, 29.6, { scale: 0.9, rot: 10 }],

@@ -1,9 +1,9 @@
 // Chapter 1, The Fall. Where is Kevin? The way is a loop: his tracks leave the logging road for the hunters' path,
 // which goes round the marsh and down the furrow to the crater; the way back is the short one, over the landing,
 // where Lionel lies by his truck. Until then there are only traces.
-import type { MapDocument, MapItem } from '../../../src/world/types'
+import type { MapDocument } from '../../../src/world/types'
 import { Chantier, cap, cercle } from '../chantier'
-import { JO_ARMEE, pages } from '../distribution'
+import { dire, JO_ARMEE, pages } from '../distribution'
 import { CABANE, clairiere, METEORITE } from './base'
 
 const CAMESCOPE = "Kevin's Camcorder"
@@ -24,10 +24,6 @@ export function chute(): MapDocument {
   jetee(lieu)
   retour(lieu)
   return lieu.map
-}
-
-function dire(lieu: Chantier, name: string, boite: Partial<MapItem>, ...textes: string[]): void {
-  lieu.pose('trigger', { kind: 'message', name, w: 10, d: 3, ...boite, texte: pages(...textes) })
 }
 
 function carrefour(lieu: Chantier): void {

@@ -112,6 +112,7 @@ function geole(p: Piece, cellules: readonly Piece[]): void {
   premiere.meuble('os', 2.6, 2.8)
   derniere.meuble('racines:0', 2.4, 2.4)
   derniere.pose('item', 3, 2.6, { ...N.BALLES, ...CH6 })
+  for (const cellule of [deKevin, deJo]) cellule.pose('light', 3.4, 1.2, { ...N.LUEUR, power: 0.6 })
   const captif = { ...CH6, behavior: 'parle', pose: 'attaché', compte: 'oui' }
   deKevin.pose('npc', 2.25, 2.9, {
     ...KEVIN,
@@ -169,6 +170,8 @@ function chaufferie(p: Piece, soute: Piece): void {
 function coeur(p: Piece): void {
   const [u, v] = [8.5, 8.5]
   p.meuble('fragment', u, v)
+  p.pose('light', u, 2.4, { ...N.LUEUR, power: 1.5 })
+  p.pose('light', u, 13, { ...N.LUNE, color: '#ff5a38', power: 1.5 })
   p.paroi('O', [6, 'cocon:0'], [2.4, 'racines:1'], [10, 'racines:1'], [14, 'racines:1'])
   p.paroi('E', [6, 'cocon:1'], [2.4, 'racines:1'], [10, 'racines:1'], [13.4, 'cocon:2'])
   p.paroi(

@@ -48,6 +48,7 @@ function dortoir(p: Piece): void {
     [9.5, 'armoire:1'],
     [3.5, 'graffiti:4'],
   )
+  p.pose('light', 5.4, 5.2, N.LUEUR)
   p.paroi('S', [5.4, 'graffiti:1'])
   p.meubler(
     ['lit:2', 5.1, 4.4, 268],

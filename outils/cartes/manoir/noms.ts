@@ -48,3 +48,5 @@ export function groupe(name: string, kind: string, behavior: string, si: string)
 export const SECTE = 'secte (masqué)'
 /** Moonlight is the one lamp that shows no source of its own. */
 export const LUNE = { kind: 'lune par la fenêtre', color: '#8fa6d8', power: 1 }
+/** The same in the colour of the candles that stand under it, for what must be seen. */
+export const LUEUR = { ...LUNE, color: '#ffb060' }

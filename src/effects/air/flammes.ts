@@ -11,6 +11,7 @@ import {
   type Texture,
 } from 'three'
 import { canvas2d, writePixels } from '../../shared/canvas'
+import { flameTime, runFlameClock } from '../../shared/horloge'
 import { canvasTexture } from '../../shared/texture'
 
 /** The drop fills the left half of the texture, the halo the right. */
@@ -28,7 +29,7 @@ const CORNERS = [
 type Texel = [red: number, green: number, blue: number, coverage: number]
 
 /** The page's clock in seconds, for every material that moves by itself. Runs from the first flame material on. */
-export const flameTime = { value: 0 }
+export { flameTime }
 
 let material: ShaderMaterial | null = null
 
@@ -45,13 +46,8 @@ export function candleFlameMaterial(): ShaderMaterial {
     blending: AdditiveBlending,
     side: DoubleSide,
   })
-  if (typeof requestAnimationFrame === 'function') tick()
+  runFlameClock()
   return material
-}
-
-function tick(): void {
-  flameTime.value = performance.now() / 1000
-  requestAnimationFrame(tick)
 }
 
 /** A flame `size` metres tall on the wick at (x, y, z). Its colours carry phase, size, and 1 for the halo. */

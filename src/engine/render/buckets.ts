@@ -1,6 +1,6 @@
 // Fewer draws in a forest: like trees, rocks and fences of all tiles are copied into one mesh, which is drawn in their
 // place. The single meshes stay where rays and reflections look for them.
-import { InstancedBufferAttribute, InstancedMesh, type Material, type Object3D, type TypedArray } from 'three'
+import { InstancedBufferAttribute, InstancedMesh, type Material, type Object3D, Sphere, type TypedArray } from 'three'
 import type { LodTile, MapWorld } from '../../world/types'
 import type { InstanceBucket, InstanceBuckets } from '../types'
 
@@ -115,11 +115,16 @@ function shows(tile: LodTile | null, variant: Variant): boolean {
 
 function fill({ mesh, parts, v }: InstanceBucket, active: boolean): void {
   let count = 0
+  // From the parts' own spheres: going through every tree of a forest at each change of a tile is a hitch.
+  mesh.boundingSphere ??= new Sphere()
+  mesh.boundingSphere.makeEmpty()
   for (const [tile, part] of active ? parts : []) {
     if (!shows(tile, v)) continue
     copyInto(mesh.instanceMatrix, part.instanceMatrix, count, part.count)
     if (mesh.instanceColor) copyInto(mesh.instanceColor, part.instanceColor!, count, part.count)
     count += part.count
+    if (!part.boundingSphere) part.computeBoundingSphere()
+    mesh.boundingSphere.union(part.boundingSphere!)
   }
   mesh.count = count
   mesh.visible = count > 0
@@ -130,7 +135,6 @@ function fill({ mesh, parts, v }: InstanceBucket, active: boolean): void {
     attribute.addUpdateRange(0, count * attribute.itemSize)
     attribute.needsUpdate = true
   }
-  mesh.computeBoundingSphere()
 }
 
 function copyInto(

@@ -8,6 +8,7 @@ import { stepCharges } from '../rencontres/c4'
 import { finish } from '../rencontres/coriaces'
 import { FinalCountdown } from '../rencontres/rebours'
 import { MonsterRevival } from '../rencontres/reconstitution'
+import type { Jeu } from '../types'
 import { sessionDEssai } from './faux-moteur'
 
 const STEP = 1 / 30
@@ -73,5 +74,5 @@ export async function essaiRencontres(
     vivre(STEP)
   }
   poser(20, 20)
-  return { jeu, notes, agir, horde, poser, vivre, tirer }
+  return { jeu: jeu as Jeu, notes, agir, horde, poser, vivre, tirer }
 }

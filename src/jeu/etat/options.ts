@@ -30,12 +30,23 @@ const VOLUMES = ['musique', 'ambiance', 'effets'] as const
 export function readOptions(): GameOptions {
   const lu = readStoredJson(CLE, {})
   const garde: Partial<GameOptions> = typeof lu === 'object' ? { ...lu } : {}
+  for (const cle of Object.keys(DEFAULT_OPTIONS) as (keyof GameOptions)[])
+    if (!convient(cle, garde[cle])) delete garde[cle]
   const intacts = VOLUMES.every(
     cle => (garde[cle] ?? LEGACY_OPTION_DEFAULTS[cle]) === LEGACY_OPTION_DEFAULTS[cle],
   )
   if (!garde.v && intacts) for (const cle of VOLUMES) delete garde[cle]
   if (!garde.luminositeChoisie) delete garde.luminosite
   return { ...DEFAULT_OPTIONS, ...garde }
+}
+
+/** Of its default's kind; every number is a share. */
+function convient(cle: keyof GameOptions, valeur: unknown): boolean {
+  if (cle === 'langue') return valeur === 'en' || valeur === 'fr'
+  return (
+    typeof valeur === typeof DEFAULT_OPTIONS[cle] &&
+    (typeof valeur !== 'number' || (valeur >= 0 && valeur <= 1))
+  )
 }
 
 /** The page follows even when storage refuses. */

@@ -2,7 +2,7 @@
 import type { Arrival, GameState, SaveSlot } from '../types'
 import { CHAPTERS, chapterByNumber, STARTING_KITS } from './chapitres'
 import { currentLocale, markForTranslation, translate } from './langue'
-import { readStoredJson, writeStoredJson } from './stockage'
+import { readStoredJson, readStoredText, writeStoredJson } from './stockage'
 
 const FORMAT = 'vantorel-partie'
 const CLE_PARTIE = 'vantorel.partie'
@@ -57,7 +57,38 @@ export function hasItem(partie: GameState, name?: string | null): boolean {
 
 // ------------------------------------------------------------------------------------------------- storage
 
-const estPartie = (lu: unknown): lu is GameState => (lu as GameState | null)?.format === FORMAT
+/** Of this format, and with every field that the game reads in the kind that it expects. */
+function estPartie(lu: unknown): lu is GameState {
+  const partie = lu as GameState | null
+  if (partie?.format !== FORMAT || !CHAPTERS.some(({ n }) => n === partie.chapitre)) return false
+  const { carte, armes, objets, munitions, soins, temps, pris, morts, faits } = partie
+  const listes = (table: unknown) => estTable(table) && Object.values(table).every(Array.isArray)
+  return (
+    typeof carte === 'string' &&
+    [armes, objets].every(Array.isArray) &&
+    objets.every(objet => typeof objet?.nom === 'string') &&
+    [munitions, faits].every(estTable) &&
+    [soins, temps, ...Object.values(munitions)].every(Number.isFinite) &&
+    [pris, morts].every(listes)
+  )
+}
+
+function estTable(lu: unknown): lu is object {
+  return typeof lu === 'object' && lu !== null && !Array.isArray(lu)
+}
+
+function estSauvegarde(lu: unknown): lu is SaveSlot {
+  const slot = lu as SaveSlot | null
+  return estPartie(slot?.partie) && typeof slot.date === 'string'
+}
+
+/** Something is stored as the game or as a save, and can't be read. */
+export function storageDamaged(): boolean {
+  const liste = readStoredJson(CLE_SAUVEGARDES, null)
+  const listeAbimee =
+    readStoredText(CLE_SAUVEGARDES) !== null && !(Array.isArray(liste) && liste.every(estSauvegarde))
+  return listeAbimee || (readStoredText(CLE_PARTIE) !== null && !loadCurrentGame())
+}
 
 /** For the rest of this page load. */
 export function disableSaving(): void {
@@ -77,7 +108,17 @@ export function saveCurrentGame(partie: GameState): boolean {
 
 function sauvegardes(): SaveSlot[] {
   const lu = readStoredJson(CLE_SAUVEGARDES, [])
-  return Array.isArray(lu) ? lu.filter(slot => estPartie(slot?.partie) && typeof slot.date === 'string') : []
+  return Array.isArray(lu) ? lu.filter(estSauvegarde) : []
+}
+
+/** What the old list held that can't be read is not written over without a copy: a hand may still mend it. */
+function ecrireSauvegardes(liste: SaveSlot[]): boolean {
+  const ancien = readStoredText(CLE_SAUVEGARDES)
+  const lisible = ancien === null || ancien === JSON.stringify(sauvegardes())
+  return (
+    (lisible || writeStoredJson(`${CLE_SAUVEGARDES}.abime`, ancien)) &&
+    writeStoredJson(CLE_SAUVEGARDES, liste)
+  )
 }
 
 /** Newest first. */
@@ -106,12 +147,12 @@ export function writeSave(
   const liste = sauvegardes()
   const place = liste.findIndex(autre => autre.id === slot.id)
   liste[place < 0 ? liste.length : place] = slot
-  return writeStoredJson(CLE_SAUVEGARDES, liste) ? slot : null
+  return ecrireSauvegardes(liste) ? slot : null
 }
 
 export function deleteSave(id: string): boolean {
   const restent = sauvegardes().filter(slot => slot.id !== id)
-  return ecritures && writeStoredJson(CLE_SAUVEGARDES, restent)
+  return ecritures && ecrireSauvegardes(restent)
 }
 
 // -------------------------------------------------------------------------------------------------- labels

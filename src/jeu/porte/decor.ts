@@ -277,7 +277,11 @@ function ouverture(w: number, G: number): Path {
 
 /** Up the right side, over the half circle, and down the left. */
 function cintre<P extends Path>(trace: P, rayon: number, naissance: number): P {
-  return trace.moveTo(rayon, 0).absarc(0, naissance, rayon, 0, Math.PI, false).lineTo(-rayon, 0)
+  return trace
+    .moveTo(rayon, 0)
+    .lineTo(rayon, naissance)
+    .absarc(0, naissance, rayon, 0, Math.PI, false)
+    .lineTo(-rayon, 0)
 }
 
 function polygone(points: readonly Bornes[]): Shape {

@@ -70,6 +70,11 @@ it('a gun is silent before the kit is unlocked, and follows the volume after', a
   expect(niveaux(muet).crete).toBeLessThan(-80)
 })
 
+it('a shotgun does not clip', async () => {
+  const salve = await enregistrer({ secondes: 4, chaque: kit => kit.blast() })
+  expect(niveaux(salve).crete).toBeLessThan(0)
+})
+
 it('keeps five variants of a step, never plays one twice in a row, and forgets the oldest of 24 sounds', () => {
   vi.useFakeTimers()
   const ctx = new OfflineAudioContext(1, 128, CADENCE)

@@ -7,16 +7,19 @@ import { installGpuPainter } from '../../world/textures/painter'
 import type { MapDocument } from '../../world/types'
 import { hamlet } from './essai-dehors'
 
+/** A player sees no marks of these. */
+const UNSEEN = ['trigger', 'monster', 'spawn', 'note']
 const WEATHERS = ['clair', 'nuageux', 'pluie', 'orage', 'neige', 'brouillard']
 
 /** `carte` names a map of the game; without it, the hamlet. The question may change its light and weather. */
 async function readMap(question: URLSearchParams): Promise<MapDocument> {
   const id = question.get('carte')
-  const map: MapDocument = id ? await (await fetch(`worlds/${id}.json`)).json() : hamlet()
+  const map: MapDocument = id ? await (await fetch(`api/cartes/${id}`)).json() : hamlet()
   for (const key of ['lumiere', 'meteo', 'fog'] as const) map[key] = question.get(key) ?? map[key]
   for (const key of ['meteoForce', 'vent'] as const)
     if (question.has(key)) map[key] = Number(question.get(key))
-  return map
+  map.items = map.items.filter(({ type }) => !UNSEEN.includes(type))
+  return { ...map, items: map.items.filter(({ type }) => type !== 'trigger' && type !== 'spawn') }
 }
 
 async function visit(map: MapDocument, renderer: WebGLRenderer): Promise<Visite> {

@@ -1,4 +1,5 @@
 // Every room of a storey as one first sees it: from its door.
+import { DEGREES } from '../../shared/maths'
 import type { Planche, Sujet } from '../../shared/planche-types'
 import { feuille, OEIL, Visite } from '../../world/dev/visite'
 import { centroid, polygonEdgeDistance } from '../../world/geo'
@@ -16,10 +17,11 @@ function depuisLaPorte(visite: Visite, { pts, floor }: MapItem, rang: number): v
   const portes = visite.map.items.filter(
     item => item.type === 'door' && item.floor === floor && polygonEdgeDistance(pts!, item.x, item.y) < 0.1,
   )
-  const { x, y: z } = portes[rang % portes.length] ?? { x: pts![0][0], y: pts![0][1] }
-  const k = SEUIL / Math.hypot(cx - x, cz - z)
+  const { x, y: z, rot = 0 } = portes[rang % portes.length] ?? { x: pts![0][0], y: pts![0][1] }
+  const [nx, nz] = [Math.sin(rot * DEGREES), Math.cos(rot * DEGREES)]
+  const pas = SEUIL * Math.sign((cx - x) * nx + (cz - z) * nz)
   const y = visite.sol(cx, cz, floor) + OEIL
-  visite.viser([x + (cx - x) * k, y + 0.1, z + (cz - z) * k], [cx, y - 0.2, cz])
+  visite.viser([x + nx * pas, y + 0.1, z + nz * pas], [cx, y - 0.2, cz])
 }
 
 export default {

@@ -2,6 +2,7 @@
 
 import type { Context2D } from '../../shared/canvas'
 import { TAU } from '../../shared/maths'
+import type { Generator } from '../../shared/random'
 
 export type Dot = readonly [x: number, y: number]
 type Paint = string | CanvasGradient
@@ -34,6 +35,15 @@ export class Brush {
 
   oval(paint: Paint, x: number, y: number, rx: number, ry = rx, turn = 0): void {
     this.shape(paint, ctx => ctx.ellipse(x, y, rx, ry, turn, 0, TAU))
+  }
+
+  ring(paint: Paint, width: number, x: number, y: number, rx: number, ry = rx, turn = 0): void {
+    const { ctx } = this
+    ctx.strokeStyle = paint
+    ctx.lineWidth = width
+    ctx.beginPath()
+    ctx.ellipse(x, y, rx, ry, turn, 0, TAU)
+    ctx.stroke()
   }
 
   halfOval(paint: Paint, half: 'upper' | 'lower', x: number, y: number, rx: number, ry: number): void {
@@ -70,6 +80,14 @@ export function trace(ctx: Context2D, dots: readonly Dot[]): void {
     if (i) ctx.lineTo(x, y)
     else ctx.moveTo(x, y)
   }
+}
+
+/** A crack or a vein: each step goes at most half of `stride` along x and along y. */
+export function wander(g: Generator, start: Dot, steps: number, stride: number): Dot[] {
+  const dots = [start]
+  for (let k = 0; k < steps; k++)
+    dots.push([dots[k][0] + stride * (g() - 0.5), dots[k][1] + stride * (g() - 0.5)])
+  return dots
 }
 
 /** The sect's eight-pointed star, its first point straight up. */

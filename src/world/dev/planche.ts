@@ -21,7 +21,7 @@ const LUMIERES = ['jour', 'matin', 'aube', 'nuit', 'nuit tr√®s noire', 'nuit tr√
 async function lireCarte(question: URLSearchParams): Promise<MapDocument> {
   setRenderMode(question.get('rendu') ?? 'esquisse')
   await loadCatalog()
-  const reponse = await fetch(`worlds/${question.get('carte') ?? 'ext-essai'}.json`)
+  const reponse = await fetch(`api/cartes/${question.get('carte') ?? 'ext-essai'}`)
   return { ...(await reponse.json()), ...(question.has('lumiere') && { lumiere: question.get('lumiere')! }) }
 }
 

@@ -1,6 +1,7 @@
 // The lamps of a built world. A map may ask for any number of lights, but the number of real ones is settled
 // when the world is finished: a change would compile every lit material again in the middle of the game.
 import { type ColorRepresentation, PointLight, type Vector3 } from 'three'
+import { runFlameClock } from '../../shared/horloge'
 import { LIGHT_POOL_SIZE } from '../geo'
 import type { LightRequest, MapWorld } from '../types'
 
@@ -221,7 +222,8 @@ function castShadows(light: PointLight): void {
 }
 
 function flicker(kind: string | null, base: number, t: number, phase: number): number {
-  if (kind === 'cœur') return base * (0.35 + 0.9 * heartbeat(t))
+  // on the clock of the Heart's own glow, or the two would beat apart
+  if (kind === 'cœur') return base * (0.35 + 0.9 * heartbeat(runFlameClock().value))
   if (kind === 'néon clignotant') {
     return Math.sin(13 * t + phase) > -0.7 && Math.sin(2.3 * t) > -0.9 ? base : 0.05 * base
   }

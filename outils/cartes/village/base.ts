@@ -1,0 +1,30 @@
+// Elk Hollow by grey daylight: chapter 3, and what is left of it while he is in the manor. Chapter 6 is an event of it.
+import type { MapDocument } from '../../../src/world/types'
+import { Chantier } from '../chantier'
+import { foyers } from './foyers'
+import { degager, domaine, ferme, friches, paroisse, place, route, scierie } from './lieux'
+import { VILLAGE } from './noms'
+import { bois, enceinte, rues, sols, terrain } from './plan'
+import { premiereVisite } from './visite'
+
+export function village(): MapDocument {
+  const lieu = new Chantier('exterieur', {
+    id: VILLAGE,
+    name: 'Elk Hollow',
+    description: 'Vingt maisons derrière une palissade, sous le manoir des Ashford.',
+    size: [208, 244],
+    waterLevel: -2,
+    fog: 'légère',
+    meteo: 'pluie',
+    meteoForce: 20,
+    vent: 40,
+    ventDir: 320,
+    lumiere: 'matin',
+  })
+  for (const partie of [terrain, sols, rues, enceinte, bois, route, scierie, place, domaine]) partie(lieu)
+  const cours = { ...foyers(lieu), ...paroisse(lieu), grange: ferme(lieu) }
+  premiereVisite(lieu, cours)
+  friches(lieu)
+  degager(lieu)
+  return lieu.map
+}

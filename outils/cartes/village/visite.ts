@@ -1,0 +1,355 @@
+// Chapter 3, Elk Hollow. Why does nobody run? He meets each lock before its key: the village's gate, which sends
+// him round by the sawmill to the breach; the graveyard's, which sends him into the hall; and with the seal from
+// the deacon's house he crosses the village a second time, when its people have put their masks on.
+import { type Chantier, cap } from '../chantier'
+import { JO, PIKE, pages, VOZI } from '../distribution'
+import { BALLES, BOITE, CARTOUCHES, CHARGEUR, DONNE, ecrit, SECTE, TROUSSE } from '../manoir/noms'
+import { type Champs, type Cour, dire, planter } from './cour'
+import type { Famille } from './foyers'
+import { CH3, CH34 } from './noms'
+import { AXE, PLACE } from './plan'
+
+export interface Cours extends Record<Famille, Cour> {
+  grange: Cour
+  presbytere: Cour
+}
+
+/** From here on the doorways are empty. */
+const CLOCHE = 'The Bell'
+
+/** Who stands in his doorway, and what he says: the first time, then again. */
+const VOISINS: readonly [Famille, prenom: string, salut?: string, texte?: string[], redit?: string][] = [
+  [
+    'Moss',
+    'Lee',
+    'Belle journée, shérif.',
+    [
+      'Moss : Vous êtes passé par la brèche. Il fallait sonner, on ne vous aurait pas ouvert.',
+      'Dada : Je cherche un garçon. Seize ans, un sweat rouge.',
+      'Moss : Il est là-haut, avec M. Crane. Il a bien de la chance. La grille ? C’est le diacre qui a le sceau.',
+      'Moss : Prenez la carabine, devant la grange. On n’a plus de bêtes à abattre : elles ne restent pas par terre.',
+    ],
+    'Moss : Suivez le chemin jusqu’à la place. Le diacre, c’est derrière le clocheton.',
+  ],
+  [
+    'Pell',
+    'Marion',
+    'Parlez bas, ils font la sieste.',
+    [
+      'Dada : La route est coupée, mais je peux faire venir un car. Pour les enfants, au moins.',
+      'Pell : Pour aller où ? J’ai vécu onze ans à Portland, shérif. Une fois, j’ai eu la grippe, et personne ne l’a su.',
+      'Pell : Ici, quand je me coupe, vingt maisons disent aïe.',
+    ],
+    'Pell : Vous avez l’air si seul. Ça doit faire un bruit terrible.',
+  ],
+  [
+    'Holloway',
+    'Leslie',
+    'On ferme à midi, aujourd’hui.',
+    [
+      'Holloway : Des cartouches ? Tenez. Non, gardez votre argent, on ne s’en sert plus.',
+      'Dada : Vous savez sur qui je risque de les tirer.',
+      'Holloway : Oui. On ne vous en voudra pas.',
+    ],
+    'Holloway : Amos a laissé sa clé près de l’autel, à l’office. Il n’est pas revenu la chercher.',
+  ],
+  ['Coyle', 'Jessie'],
+  ['Gagnon', 'Claude'],
+  ['Libby', 'Robin'],
+  ['Tibbetts', 'Pat'],
+]
+
+export function premiereVisite(lieu: Chantier, cours: Cours): void {
+  arrivee(lieu)
+  parLaScierie(lieu)
+  voisins(lieu, cours)
+  ruelles(lieu, cours)
+  veilleDeFete(lieu)
+  chezLeDiacre(lieu, cours)
+  masques(lieu)
+  parc(lieu)
+}
+
+function trouver(lieu: Chantier, objet: Champs, place: Champs): void {
+  lieu.pose('item', { ...objet, ...CH34, ...place })
+}
+
+function roder(lieu: Chantier, name: string, kind: string, behavior: string, champs: Champs): void {
+  lieu.pose('monster', { name, kind, behavior, ...CH3, ...champs })
+}
+
+function arrivee(lieu: Chantier): void {
+  lieu.pose('prop', { kind: 'jeep', variant: 2, x: 107, y: 230.4, rot: 8, traces: 8 })
+  lieu.pose('trigger', {
+    kind: 'sauvegarde',
+    name: 'Radio de la route 11',
+    x: 105.2,
+    y: 230.4,
+    w: 1.2,
+    d: 1.6,
+  })
+  lieu.pose('npc', { ...JO, ...CH3, tenue: 'garde armé', arme: 'pistolet', x: 101.8, y: 225.4, rot: 150 })
+  lieu.pose('npc', { ...VOZI, ...CH3, tenue: 'garde armé', arme: 'carabine', x: 105.6, y: 224.6, rot: 200 })
+  dire(
+    lieu,
+    'Route 11',
+    {
+      ...CH3,
+      kind: 'cinématique',
+      x: 103.6,
+      y: 229,
+      w: 4,
+      d: 4,
+      fuite: 'Jo:97,218>82,216.5>68,217; Vozi:99,236>88,238>70,238',
+    },
+    'Reyes (radio) : Je fais demi-tour, shérif. Il se passe quelque chose sous le dôme. Ne m’attendez pas.',
+    'Vozi : Des pieds nus, qui sortent du village. C’est Eli : il a toujours marché en dedans. Je le suis.',
+    'Jo : Je longe le mur par l’ouest. Un manoir, ça a une porte de service. On se retrouve dedans.',
+    'Dada : Moi, je prends la brèche, à droite. Et personne ne tire le premier.',
+  )
+  dire(
+    lieu,
+    'The Village Gate',
+    { ...CH3, x: AXE, y: 216.4, w: 7 },
+    'Dada : Pas de serrure. Une étoile en creux, large comme la main.',
+    'Dada : Les pieux sont taillés vers l’extérieur. Ils ne sont pas enfermés : ils sont chez eux.',
+  )
+  const barrage = { kind: 'barrage', name: 'South', ...CH34, x: 101, y: 241.6, w: 18 }
+  dire(lieu, 'South', barrage, 'Dada : Pas sans le petit.')
+}
+
+function parLaScierie(lieu: Chantier): void {
+  dire(
+    lieu,
+    'The Sawmill',
+    { ...CH3, x: 137, y: 223, w: 22, rot: 90 },
+    'Dada : La scierie Ashford. Fermée depuis vingt ans, et ça sent la sève fraîche.',
+  )
+  trouver(lieu, CHARGEUR, { x: 153.4, y: 222.6 })
+  roder(lieu, 'Le scieur', 'zombie', 'embuscade', { x: 155.4, y: 221.6, radius: 2, coriace: 1 })
+  trouver(
+    lieu,
+    ecrit(
+      'Torn Red Robe',
+      'Un pan de robe rouge, resté aux échardes de la brèche. Quelqu’un est sorti par là, et vite.',
+      'Dans l’ourlet, une étiquette cousue à la main, comme pour un départ en colonie : « Eli Brenner ».',
+    ),
+    { x: 167.6, y: 202.6 },
+  )
+  dire(
+    lieu,
+    'The Breach',
+    { ...CH3, x: 163.8, y: 196, w: 14, rot: 335 },
+    'Rita (radio) : Harlan ? J’ai appelé les vingt numéros d’Elk Hollow. Ils ont tous décroché à la première sonnerie.',
+    'Dada : Et qu’est-ce qu’ils disent ?',
+    'Rita (radio) : Que tu viens de passer la palissade.',
+  )
+}
+
+function voisins(lieu: Chantier, cours: Cours): void {
+  for (const [famille, prenom, salut, texte, redit] of VOISINS) {
+    const cour = cours[famille]
+    const seuil = { ...cour.en(0, cour.maison.d! / 2 + 1.5), rot: (cour.maison.rot! + 180) % 360 }
+    const parole = texte && { behavior: 'parle', salut, texte: pages(...texte), redit }
+    const cadeau = famille === 'Holloway' && { donne: CARTOUCHES.name }
+    lieu.pose('npc', { ...CH3, name: `${prenom} ${famille}`, ...seuil, ...parole, ...cadeau })
+    // a gift is the first thing of its name on the map
+    if (cadeau) trouver(lieu, CARTOUCHES, { ...seuil, si: DONNE })
+  }
+}
+
+/** What he finds who looks into the yards. */
+function ruelles(lieu: Chantier, cours: Cours): void {
+  const { grange, Harlan, Hobbs, Cyr, Dunning, Cole, Roy } = cours
+  trouver(lieu, { kind: 'arme', name: 'Remington 700 Scoped Rifle' }, grange.en(-1.2, 10.6))
+  trouver(lieu, { ...BALLES, qty: 2 }, grange.en(-0.2, 11.8))
+  lieu.pose('trigger', {
+    kind: 'sauvegarde',
+    name: 'Radio de la grange',
+    ...CH34,
+    x: 155.9,
+    y: 192.4,
+    w: 1.2,
+    d: 1.8,
+    rot: 20,
+  })
+  dire(
+    lieu,
+    'The Barn',
+    { ...CH3, x: 159, y: 187, w: 16, rot: 335 },
+    'Dada : Une C.B. qui grésille dans le pick-up. Et une carabine dans la paille, posée là comme un râteau.',
+  )
+  dire(
+    lieu,
+    'Harlan',
+    { ...CH34, ...Harlan.en(1, 10), w: 3, d: 6 },
+    'Dada : « Harlan ». Ma mère est née derrière ces planches.',
+    'Dada : Elle m’a donné le nom. Jamais l’adresse.',
+  )
+  trouver(lieu, TROUSSE, Harlan.en(4, 7))
+  trouver(lieu, BOITE, Hobbs.en(4.4, 6.6))
+  trouver(lieu, BALLES, Cyr.en(2.6, -6))
+  roder(lieu, 'What Cyr Caught', 'créature', 'surgit', { ...Cyr.en(-0.6, -10), radius: 3, coriace: 0 })
+  trouver(lieu, CARTOUCHES, Dunning.en(-2.2, 7))
+  trouver(
+    lieu,
+    ecrit(
+      'Liste de Mme Dunning',
+      '20 octobre. Les manteaux. Les papiers. Le sirop de Sam. Partir avant la cloche, par le chemin du moulin : ils ne gardent que la grand-rue.',
+      'Ne pas oublier de fermer le gaz. Ne pas oublier de. C’est drôle, je ne sais plus pourquoi nous voulions partir. Défaire les valises.',
+    ),
+    Dunning.en(2.2, 8),
+  )
+  trouver(lieu, CHARGEUR, Roy.en(2.6, 7.6))
+  lieu.pose('path', {
+    kind: 'sentier',
+    width: 1.8,
+    pts: [
+      [69, 141],
+      [52, 141],
+      [39, 140],
+      [38.5, 130],
+    ],
+  })
+  dire(
+    lieu,
+    'The Cole House',
+    { ...CH3, x: 39, y: 135, w: 6 },
+    'Dada : Les jerricans sont restés sur place. La porte a été clouée du dehors.',
+  )
+  trouver(lieu, CARTOUCHES, Cole.en(-2.2, 5.4))
+  trouver(lieu, TROUSSE, Cole.en(5.4, 1.4))
+  lieu.pose('monster', {
+    ...CH34,
+    name: 'Mary Ann Cole',
+    behavior: 'embuscade',
+    ...Cole.en(5.8, -0.6),
+    radius: 2,
+    coriace: 1,
+  })
+}
+
+/** The green, with the wood brought in for a fire that isn't lit yet. */
+function veilleDeFete(lieu: Chantier): void {
+  const { x, y } = PLACE
+  planter(
+    lieu,
+    ['tas de bois:1', x, y, 20, 2.2],
+    ['tas de bois:1', x + 3.6, y + 2.4, 100, 1.4],
+    ['croix', x - 0.4, y - 3.6, 140, 1.7],
+  )
+  planter(
+    lieu,
+    ['charrette:0', x + 8, y - 5, 300],
+    ['bidons:0', x - 4.6, y + 2.6, 200],
+    ['outils:1', x + 6.4, y + 6.6, 30],
+  )
+  planter(
+    lieu,
+    ['banc:1', x - 10, y - 7, 120],
+    ['banc:1', x - 9.2, y - 8.4, 126],
+    ['banc:1', x - 11.4, y + 4, 80],
+    ['tas de bois:2', x + 3, y + 8.4],
+  )
+  planter(
+    lieu,
+    ['totem', x - 6, y + 11, 30],
+    ['totem', x + 12, y + 3, 110],
+    ['totem', x + 2, y - 12.4, 190],
+    ['brouette:1', x - 5, y - 8, 60],
+  )
+  dire(
+    lieu,
+    'The Green',
+    { ...CH3, x: 128, y: 154.4, w: 22, rot: 110 },
+    'Dada : Un pilori, deux cages, et du bois pour toute une nuit.',
+    'Dada : Ça chante, de l’autre côté de la place. Sous le clocheton.',
+  )
+  dire(
+    lieu,
+    'The Graveyard Gate',
+    { ...CH3, x: 68, y: 170, w: 6, d: 8 },
+    'Dada : « Pike », sur la boîte aux lettres. Il habite derrière ses morts, et il ferme à clé.',
+  )
+}
+
+function chezLeDiacre(lieu: Chantier, { presbytere }: Cours): void {
+  dire(
+    lieu,
+    'The Graves',
+    { ...CH3, x: 50, y: 168, w: 24, d: 14 },
+    'Dada : Quatre tombes fraîches. La terre a été poussée par en dessous.',
+  )
+  roder(lieu, 'Ezra', 'zombie', 'embuscade', { x: 43.6, y: 177.4, radius: 3 })
+  roder(lieu, 'Obadiah', 'créature', 'surgit', { x: 33, y: 175.2, radius: 6, coriace: 0 })
+  const rentrent = VOISINS.map(([famille]) => {
+    const { x, y } = lieu.map.items.find(({ type, name }) => type === 'npc' && name!.endsWith(famille))!
+    return `${famille}:${x},${y}`
+  })
+  dire(
+    lieu,
+    CLOCHE,
+    { ...CH3, x: 42, y: 189, w: 12, fuite: rentrent.join('; ') },
+    'Au village, la cloche sonne trois coups. Vingt portes se ferment, d’un seul bruit.',
+    'Dada : Fini, les politesses.',
+  )
+  const remise = presbytere.en(-12.4, 3.4)
+  lieu.pose('npc', { ...PIKE, ...CH34, pose: 'mort', ...remise, rot: 250 })
+  dire(
+    lieu,
+    'Amos Pike',
+    { ...CH34, ...remise, w: 6, d: 6 },
+    'Dada : Amos Pike. Il fendait son bois. On lui a fermé les yeux, après.',
+    'Dada : Il reste mort, lui. Il n’avait pas bu.',
+  )
+  trouver(lieu, CARTOUCHES, presbytere.en(-11.6, 5.4))
+}
+
+/** They sleep standing until he comes: any others that wait for a trigger would come running from afar. */
+function masques(lieu: Chantier): void {
+  const guet = (name: string, x: number, y: number, vers: [number, number], champs: Champs) =>
+    roder(lieu, name, SECTE, 'dort', { si: CLOCHE, x, y, rot: cap(x, y, ...vers), radius: 9, ...champs })
+  guet('The Mourners', 54, 167.4, [54, 160], { count: 2, arme: 'machette', perso: 'KZV-BAP01R', radius: 6 })
+  guet('The Woodcutters', PLACE.x - 6, PLACE.y - 2, [70, 156], {
+    count: 3,
+    arme: 'mixte',
+    perso: 'KZV-BAP04D',
+  })
+  guet('The Porters', AXE + 2, 90, [AXE, 140], { count: 2, arme: 'mixte', perso: 'KZV-BAP02W' })
+  dire(
+    lieu,
+    'The Masks',
+    { ...CH3, si: CLOCHE, x: 72, y: 160, w: 12, d: 26 },
+    'Dada : Des bois de cerf, sur la place. Et dessous, les vestes de tout à l’heure.',
+    'Dada : La grille est au nord. Tout droit, ou par la ruelle du moulin.',
+  )
+}
+
+function parc(lieu: Chantier): void {
+  dire(
+    lieu,
+    'The Estate Gate',
+    { ...CH3, x: AXE, y: 83, w: 9, d: 4 },
+    'Dada : La même étoile en creux. Et là-haut, les soupiraux sont rouges.',
+  )
+  dire(
+    lieu,
+    'The Park',
+    { ...CH3, x: AXE, y: 76, w: 14 },
+    'Jo (radio) : Harlan, je suis dedans. Fais vite, et ne traîne pas dans le parc : quelque chose y court.',
+    'Dada : Un chien ?',
+    'Jo (radio) : Ça a dû.',
+  )
+  roder(lieu, 'Le palefrenier', 'rôdeur', 'surgit', { si: 'The Park', x: 122, y: 62, radius: 12, coriace: 1 })
+  trouver(lieu, BOITE, { x: 140, y: 62.4 })
+  trouver(lieu, BALLES, { x: 69.6, y: 60 })
+  trouver(
+    lieu,
+    ecrit(
+      'Ashford Epitaph',
+      'Une plaque de bronze, dévissée du tombeau. « Edmund Ashford, 1838–1902. Il vit l’étoile, et il attendit. »',
+      'Dessous, gravé au clou, le métal encore brillant : « Elle est venue. »',
+    ),
+    { x: 69.6, y: 62 },
+  )
+}

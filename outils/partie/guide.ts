@@ -1,0 +1,209 @@
+// What the pilot does next: everything that the map allows, nearest first; then another map on which something is
+// left; last what can't be taken back. No route is written down here: it all comes from the maps and the solver.
+import type { MapItem, WorldDoor } from '../../src/world/types'
+import { destinationDe, deType, nommes } from '../recit/cartes'
+import type { Lieu } from '../recit/plan'
+import {
+  type Action,
+  actionsPossibles,
+  type Etat,
+  estPresent,
+  etatDe,
+  PORTEES,
+  type Solveur,
+} from '../recit/solveur'
+import { distance, Itineraire } from './itineraire'
+import type { Issue, Ordre, Point, Rapport } from './types'
+
+/** Tries of one errand, by what came of them, before he leaves it. */
+const ESSAIS: Readonly<Record<Issue, number>> = { fait: 5, refuse: 3, coince: 6, derange: 80, fin: 1 }
+/** Seconds after which a radio within so many metres is worth another save. */
+const RADIO = { apres: 150, pres: 8 }
+/** Metres from a charge at which he fires it; beyond the nearest place to a thing that will do as well. */
+const ABRI = 7
+const JEU = 0.5
+
+interface But extends Omit<Ordre, 'chemin'> {
+  /** Names it among all errands of a game. */
+  cle: string
+  /** From where it can be done, the best first. */
+  lieux: Lieu[]
+  /** Any of them is as good as another. */
+  partout?: boolean
+}
+
+export class Guide {
+  /** What he could have done and had to leave, and where he got stuck. */
+  readonly accrocs: string[] = []
+  private readonly essais = new Map<string, number>()
+  private readonly laisses = new Set<string>()
+  private readonly radios = new Set<string>()
+  private readonly itineraires = new Map<string, Itineraire>()
+  private sauveA = 0
+  private enCours: But | null = null
+
+  /** `oublies`: the names of the captives whom he leaves where they are. */
+  constructor(
+    private readonly solveur: Solveur,
+    private readonly oublies: readonly string[] = [],
+  ) {}
+
+  /** Null when he knows nothing more to do. */
+  choisir(rapport: Rapport): Ordre | null {
+    const { partie, ou } = rapport
+    const etat = { ...etatDe(partie), rebours: !!partie.rebours }
+    const itineraire = this.itineraire(partie.carte)
+    const depart = itineraire.sous(ou, etat)
+    if (!depart) return null
+    for (const buts of this.envies(rapport, etat)) {
+      const permis = buts.filter(({ cle }) => !this.laisses.has(cle))
+      for (const large of [false, true]) {
+        const parLieu = new Map(
+          permis.flatMap(but => meilleurs(but, large, itineraire, etat).map(lieu => [lieu, but] as const)),
+        )
+        const chemin = parLieu.size ? itineraire.chercher(depart, parLieu, etat) : null
+        if (!chemin) continue
+        this.enCours = parLieu.get(chemin.at(-1)!)!
+        const { sorte, id, nom, but } = this.enCours
+        return { sorte, id, nom, but, chemin: chemin.map(({ x, y, z }) => ({ x, y, z })) }
+      }
+    }
+    return null
+  }
+
+  /** What came of the last order. */
+  apprendre({ issue, partie, ou, etage }: Rapport): void {
+    const { cle, sorte, nom } = this.enCours!
+    const lieu = `${partie.carte} ${ou.x.toFixed(1)},${ou.z.toFixed(1)} ${etage ?? ''}`.trim()
+    if (issue === 'coince') {
+      this.itineraire(partie.carte).eviter(ou, etage)
+      this.accrocs.push(`${lieu}: stuck on the way to ${nom}`)
+    }
+    if (sorte === 'sauver' && issue === 'fait') {
+      this.radios.add(cle)
+      this.sauveA = partie.temps
+      return
+    }
+    const essais = (this.essais.get(`${cle}:${issue}`) ?? 0) + 1
+    this.essais.set(`${cle}:${issue}`, essais)
+    if (essais < ESSAIS[issue]) return
+    this.laisses.add(cle)
+    this.accrocs.push(`${lieu}: gave up on ${sorte} ${nom} (${issue})`)
+  }
+
+  /** After a death: what he did since the save is to be done again. */
+  reprendre(): void {
+    this.essais.clear()
+  }
+
+  private itineraire(carte: string): Itineraire {
+    if (!this.itineraires.has(carte)) this.itineraires.set(carte, new Itineraire(this.solveur.plan(carte)))
+    return this.itineraires.get(carte)!
+  }
+
+  /** Sets of errands, the most pressing first; each is worked out only when those before it give nothing. */
+  private *envies(rapport: Rapport, etat: Etat): Iterable<But[]> {
+    const { map } = this.solveur.plan(etat.carte)
+    const actions = actionsPossibles(map, etat).filter(action => this.voulue(action))
+    const buts = (choix: Action[]) => choix.flatMap(action => this.butDAction(action, rapport) ?? [])
+    if (rapport.charge) yield [this.abri(rapport.charge, rapport)]
+    if (rapport.boss) yield buts(actions.filter(({ item }) => item.id === rapport.boss))
+    if (!etat.rebours) {
+      yield [...buts(actions.filter(action => !sansRetour(action.item))), ...this.aSauver(rapport, etat)]
+      yield buts(actions)
+    }
+    yield this.issues(etat, true)
+    const ailleurs = this.ailleurs(etat)
+    const issues = this.issues(etat, false)
+    yield issues.filter(({ vers }) => vers === ailleurs)
+    // Every house is reached from out of doors.
+    if (ailleurs && map.kind === 'interieur') yield issues
+  }
+
+  /** A group is fought when it comes; he goes looking only for those whose end the story waits for. */
+  private voulue({ sorte, item, carte, fait }: Action): boolean {
+    const map = this.solveur.cartes.get(carte)!
+    if (this.laisses.has(fait) || (item.compte && this.oublies.includes(item.name!))) return false
+    return (
+      sorte !== 'abattre' ||
+      map.items.some(({ apres }) => apres && nommes(map, 'monster', apres).includes(item))
+    )
+  }
+
+  /** The map on which the chapter goes on. */
+  private ailleurs(etat: Etat): string | undefined {
+    const { actions, finiSur } = this.solveur.jouer(etat, this.laisses)
+    const suite = etat.rebours ? undefined : actions.find(a => a.carte !== etat.carte && this.voulue(a))
+    return suite?.carte ?? finiSur
+  }
+
+  private butDAction({ sorte, item, fait, portee, carte }: Action, { gens }: Rapport): But | null {
+    const plan = this.solveur.plan(carte)
+    const but = sorte === 'parler' ? gens[item.id] : { x: item.x, y: 0, z: item.y }
+    if (!but) return null
+    const lieux = plan.aPortee({ ...item, x: but.x, y: but.z }, portee)
+    const partout = sorte === 'abattre' || (sorte === 'declencher' && !portee)
+    return { cle: fait, sorte, id: item.id, nom: item.name || item.id, but, lieux, partout }
+  }
+
+  private aSauver({ partie, ou }: Rapport, etat: Etat): But[] {
+    const plan = this.solveur.plan(etat.carte)
+    const longtemps = partie.temps - this.sauveA > RADIO.apres
+    return deType(plan.map, 'trigger')
+      .filter(item => item.kind === 'sauvegarde' && estPresent(item, plan.map, etat))
+      .map(item => this.butDeBoite('sauver', item, PORTEES.bord, etat))
+      .filter(
+        ({ cle, lieux: [lieu] }) =>
+          !this.radios.has(cle) ||
+          (longtemps && distance(lieu, ou) < RADIO.pres && Math.abs(lieu.y - ou.y) < 2),
+      )
+  }
+
+  private butDeBoite(sorte: But['sorte'], item: MapItem, portee: number, { carte, chapitre }: Etat): But {
+    const { id, name, x, y: z } = item
+    const lieux = this.solveur.plan(carte).aPortee(item, portee)
+    return { cle: `${chapitre}:${carte}:${id}`, sorte, id, nom: name || id, but: { x, y: 0, z }, lieux }
+  }
+
+  private abri(charge: Point, { partie, etage }: Rapport): But {
+    const lieux = this.solveur
+      .plan(partie.carte)
+      .pres(charge.x, charge.z, etage, 2 * ABRI)
+      .filter(lieu => distance(lieu, charge) > ABRI)
+    return { cle: 'charge', sorte: 'detoner', id: '', nom: 'the charge', but: lieux[0], lieux, partout: true }
+  }
+
+  private issues(etat: Etat, finales: boolean): (But & { vers: string })[] {
+    const plan = this.solveur.plan(etat.carte)
+    return this.solveur.issues(etat.carte, etat, finales).map(({ carte: vers, par }) => {
+      if ('type' in par) return { ...this.butDeBoite('declencher', par, 0, etat), vers }
+      return { ...butDePorte(par, etat), lieux: plan.pres(par.x, par.z, par.floor, PORTEES.porte), vers }
+    })
+  }
+}
+
+const sansRetour = (item: MapItem) => item.kind === 'compte à rebours' || !!item.fin || !!destinationDe(item)
+
+function butDePorte({ x, z, name, item }: WorldDoor, { chapitre, carte }: Etat): Omit<But, 'lieux'> {
+  const nom = item?.name || name
+  return {
+    cle: `${chapitre}:${carte}:${nom}`,
+    sorte: 'franchir',
+    id: item?.id ?? '',
+    nom,
+    but: { x, y: 0, z },
+  }
+}
+
+/** He goes right up to a thing, and doesn't take it through a wall unless that is the only way. */
+function meilleurs(
+  { lieux, but, partout, sorte }: But,
+  large: boolean,
+  itineraire: Itineraire,
+  etat: Etat,
+): Lieu[] {
+  const libres = lieux.filter(({ region }) => itineraire.ouverte(region, etat))
+  if (large || partout || !libres.length) return libres
+  const plus = distance(libres[0], but) + (sorte === 'parler' ? 2 * JEU : JEU)
+  return libres.filter(lieu => distance(lieu, but) <= plus)
+}

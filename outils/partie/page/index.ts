@@ -1,0 +1,71 @@
+// The pilot: bundled, and run in every page before the game's own scripts. It reads the game and never writes to it,
+// but for the engine's switch that keeps Dada alive.
+import type { Issue, Ordre, Rapport } from '../types'
+import { Combat } from './combat'
+import { Course } from './course'
+import { FinDuJeu, Joueur } from './joueur'
+import { dessiner, image, PAS, patienter, preparerMachine } from './machine'
+
+/** Milliseconds that a map may take to load, on however slow a machine. */
+const CHARGEMENT = 600_000
+
+let equipe: { j: Joueur; combat: Combat } | undefined
+
+async function arriver(): Promise<NonNullable<typeof equipe>> {
+  for (const fin = Date.now() + CHARGEMENT; ; await patienter(50)) {
+    const panne = document.querySelector('#chargement .echec')?.textContent
+    if (panne || Date.now() > fin) throw new Error(panne || "the map doesn't load")
+    const jeu = globalThis.__jeu
+    if (!jeu || !('pret' in document.documentElement.dataset) || jeu.P.state.people?.ready === false) continue
+    if (__reglages.invincible) jeu.P.life.setInvincible(true)
+    const j = new Joueur(jeu)
+    return { j, combat: new Combat(j) }
+  }
+}
+
+async function faire(ordre: Ordre | null): Promise<Rapport> {
+  equipe ??= await arriver()
+  const { j, combat } = equipe
+  try {
+    await j.pas()
+    return rapport(j, ordre ? await new Course(j, combat, ordre).courir() : 'fait')
+  } catch (erreur) {
+    if (erreur instanceof FinDuJeu) return rapport(j, 'fin')
+    throw erreur
+  }
+}
+
+function rapport({ jeu, ici, P, compte }: Joueur, issue: Issue): Rapport {
+  const { charged, crane, spawners } = jeu
+  const gens = (P.state.people?.list ?? []).filter(p => !p.gone && !p.dead && !jeu.escorte.has(p))
+  return {
+    issue,
+    partie: jeu.p,
+    ou: { x: ici.x, y: ici.y, z: ici.z },
+    etage: P.world.floor,
+    gens: Object.fromEntries(gens.map(({ o, x, z, c }) => [o.id, { x, y: c.root.position.y, z }])),
+    charge: charged && { x: charged.x, y: ici.y, z: charged.z },
+    boss: (crane && !crane.done && spawners.find(s => s.crane)?.o.id) || null,
+    chiffres: compte.chapitres,
+  }
+}
+
+async function rejouer(): Promise<void> {
+  const { j } = equipe!
+  j.compte.chapitres = {}
+  for (const touche of ['ArrowRight', 'e']) j.mains.touche(touche)
+  await j.partir()
+}
+
+async function jusqua(vrai: () => unknown, secondes: number, dessin = false): Promise<boolean> {
+  for (let t = 0; t < secondes && !vrai(); t += PAS) {
+    await image()
+    if (dessin) dessiner()
+  }
+  return !!vrai()
+}
+
+if (location.protocol === 'http:') {
+  preparerMachine(__reglages)
+  globalThis.__pilote = { faire, rejouer, jusqua, dessiner }
+}

@@ -1,0 +1,69 @@
+// Where the built game is played: the host's own server, a browser, and pages that have the pilot in them.
+import type { AddressInfo } from 'node:net'
+import { fileURLToPath } from 'node:url'
+import type { Browser, Page } from 'playwright-core'
+import { build } from 'vite'
+import { serveur } from '../../app/serveur/http'
+import { lancerNavigateur, surveiller } from '../pages.mjs'
+import type { Reglages } from './types'
+
+/** Milliseconds. Only what hangs takes that long, however busy the machine. */
+export const DELAI = 600_000
+const TAILLE = { width: 640, height: 360 }
+const AVEUGLE: Reglages = { carteGraphique: 'rien', chauffe: false, invincible: false, hasard: '' }
+
+export interface Poste {
+  page: Page
+  /** Counts what the console printed as errors. */
+  suivi: { erreurs: number }
+  fermer(): Promise<void>
+}
+
+export class Salle {
+  private constructor(
+    private readonly http: ReturnType<typeof serveur>,
+    private readonly navigateur: Browser,
+    private readonly pilote: string,
+  ) {}
+
+  /** `jeu`: the built game's folder. */
+  static async ouvrir(jeu: string): Promise<Salle> {
+    const pilote = await assemblerPilote()
+    const http = serveur(jeu)
+    await new Promise<void>((pret, echec) => http.on('error', echec).listen(0, '127.0.0.1', pret))
+    return new Salle(http, await lancerNavigateur(['--mute-audio']), pilote)
+  }
+
+  /** A player's window, with storage of its own. */
+  async poste(nom: string, reglages: Partial<Reglages> = {}, viewport = TAILLE): Promise<Poste> {
+    const baseURL = `http://127.0.0.1:${(this.http.address() as AddressInfo).port}/`
+    const contexte = await this.navigateur.newContext({ viewport, baseURL })
+    contexte.setDefaultTimeout(DELAI)
+    await contexte.addInitScript(
+      `globalThis.__reglages = ${JSON.stringify({ ...AVEUGLE, ...reglages })};${this.pilote}`,
+    )
+    const page = await contexte.newPage()
+    // Where nothing is drawn, the painter of textures sees that its trial fails, and paints on the processor.
+    const attendu = reglages.carteGraphique === 'tout' ? undefined : /^peintre GPU : repli/
+    return { page, suivi: surveiller(page, { nom: `${nom}  `, attendu }), fermer: () => contexte.close() }
+  }
+
+  async fermer(): Promise<void> {
+    await this.navigateur.close()
+    this.http.closeAllConnections()
+    this.http.close()
+  }
+}
+
+async function assemblerPilote(): Promise<string> {
+  const entry = fileURLToPath(new URL('./page/index.ts', import.meta.url))
+  const sortie = await build({
+    configFile: false,
+    logLevel: 'warn',
+    publicDir: false,
+    build: { write: false, minify: false, lib: { entry, name: 'pilote', formats: ['iife'] } },
+  })
+  const [lot] = [sortie].flat()
+  if (!('output' in lot)) throw new Error('the pilot was not built')
+  return lot.output[0].code
+}

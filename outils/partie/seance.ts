@@ -1,0 +1,143 @@
+// One player at one window: the guide chooses, the pilot walks, page after page, until a chapter or the game ends.
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { EndingId } from '../../src/jeu/types'
+import { attendrePret } from '../pages.mjs'
+import type { Solveur } from '../recit/solveur'
+import { Guide } from './guide'
+import { DELAI, type Poste, type Salle } from './salle'
+import type { Chiffres, Ordre, Rapport } from './types'
+
+/** Whom he leaves in the cells for each ending. */
+const OUBLIES: Readonly<Record<EndingId, string[]>> = {
+  A: [],
+  B: ['Kevin Dawson'],
+  C: ['Kevin Dawson', 'Deputy Jo Pierce'],
+}
+/** Deaths, and seconds of play, after which a chapter counts as lost. */
+const TROP = { morts: 12, secondes: 3600 }
+/** Lines of the log that a failure shows. */
+const DERNIERES = 25
+
+export interface Options {
+  invincible: boolean
+  hasard: string
+  /** The folder for a picture every half minute. */
+  photos?: string
+  /** Prints every errand and fight. */
+  bavard?: boolean
+}
+
+export interface Resultat {
+  /** Null when he stopped before one. */
+  fin: EndingId | null
+  chiffres: Record<number, Chiffres>
+  accrocs: string[]
+}
+
+export class Seance {
+  /** As far as he has got. */
+  resultat: Resultat = { fin: null, chiffres: {}, accrocs: [] }
+  private readonly journal: string[] = []
+
+  private constructor(
+    readonly poste: Poste,
+    private readonly solveur: Solveur,
+    private readonly options: Options,
+  ) {}
+
+  static async ouvrir(salle: Salle, solveur: Solveur, nom: string, options: Options): Promise<Seance> {
+    const { invincible, hasard, photos } = options
+    const poste = await salle.poste(nom, { invincible, hasard, carteGraphique: photos ? 'tout' : 'rien' })
+    const seance = new Seance(poste, solveur, options)
+    await poste.page.exposeFunction('__journal', (ligne: string) => seance.noter(ligne))
+    if (!photos) return seance
+    mkdirSync(photos, { recursive: true })
+    let prises = 0
+    await poste.page.exposeFunction('__cliche', async (titre: string) => {
+      const fichier = `${nom} ${String(++prises).padStart(3, '0')} ${titre}.png`.replaceAll(' ', '_')
+      await poste.page.screenshot({ path: join(photos, fichier) })
+    })
+    return seance
+  }
+
+  /** Any key, then the menu's first button. */
+  async nouvellePartie(): Promise<void> {
+    const { page, suivi } = this.poste
+    await page.goto('jeu.html')
+    await attendrePret(page, suivi, { delai: DELAI })
+    await page.evaluate(async () => {
+      await __pilote.jusqua(() => false, 1)
+      __pilote.dessiner()
+      await globalThis.__cliche?.('titre')
+    })
+    await page.keyboard.press('Enter')
+    await Promise.all([page.waitForEvent('load'), page.keyboard.press('Enter')])
+  }
+
+  /** With that chapter's own kit. */
+  async auChapitre(n: number): Promise<void> {
+    await this.poste.page.goto(`jeu.html?chapitre=${n}`)
+  }
+
+  /** From the menu after an ending. */
+  async rejouer(): Promise<void> {
+    await this.poste.page.evaluate(() => __pilote.rejouer()).catch(siLaPagePart)
+  }
+
+  /** To this ending, or only to the end of the chapter `dernier`. Throws when he can't get on. */
+  async jouer(fin: EndingId, dernier = Infinity): Promise<Resultat> {
+    const guide = new Guide(this.solveur, OUBLIES[fin])
+    this.resultat = { fin: null, chiffres: {}, accrocs: guide.accrocs }
+    let ordre: Ordre | null = null
+    for (let morts = 0; ; ) {
+      const rapport = await this.ordonner(ordre)
+      if (!rapport) {
+        ordre = null
+        continue
+      }
+      const { partie, chiffres, issue } = rapport
+      Object.assign(this.resultat, { chiffres, fin: partie.fin?.id ?? null })
+      if (issue === 'fin' || partie.chapitre > dernier) return this.resultat
+      const siens = chiffres[partie.chapitre]
+      if (siens.morts > TROP.morts || siens.secondes > TROP.secondes) throw this.echec('gives up', rapport)
+      if (siens.morts !== morts) guide.reprendre()
+      morts = siens.morts
+      if (ordre) {
+        guide.apprendre(rapport)
+        if (issue !== 'derange') this.noter(`${situer(rapport)}  ${ordre.sorte} ${ordre.nom}: ${issue}`)
+      }
+      ordre = guide.choisir(rapport)
+      if (!ordre) throw this.echec('finds nothing more to do', rapport)
+    }
+  }
+
+  /** Null when the page has left meanwhile. */
+  private ordonner(ordre: Ordre | null): Promise<Rapport | null> {
+    // As text: the browser's own packing is slow for a way of a thousand points.
+    return this.poste.page
+      .evaluate(async texte => JSON.stringify(await __pilote.faire(JSON.parse(texte))), JSON.stringify(ordre))
+      .then(JSON.parse, siLaPagePart)
+  }
+
+  private noter(ligne: string): void {
+    this.journal.push(ligne)
+    if (this.options.bavard) console.log(ligne)
+  }
+
+  private echec(quoi: string, rapport: Rapport): Error {
+    return new Error(
+      [`${situer(rapport)}: he ${quoi}, after`, ...this.journal.slice(-DERNIERES)].join('\n  '),
+    )
+  }
+}
+
+function situer({ partie: { chapitre, carte }, chiffres, ou, etage }: Rapport): string {
+  const secondes = String(Math.round(chiffres[chapitre].secondes)).padStart(4)
+  return `${chapitre} ${secondes} s  ${carte} ${ou.x.toFixed(1)},${ou.z.toFixed(1)}${etage ? ` ${etage}` : ''}`
+}
+
+function siLaPagePart(erreur: Error): null {
+  if (/context was destroyed|navigation/i.test(erreur.message)) return null
+  throw erreur
+}

@@ -1,0 +1,132 @@
+import { describe, expect, test } from 'vitest'
+import { CHAPTERS } from '../../src/jeu/etat/chapitres'
+import { gameAtChapter, newGame } from '../../src/jeu/etat/partie'
+import type { MapDocument, MapItem } from '../../src/world/types'
+import { Chantier } from '../cartes/chantier'
+import { cartesDuJeu } from './cartes'
+import { relire, relireSurPlace } from './relecture'
+import { type Etat, etatDe, Solveur } from './solveur'
+
+const LONG = 300_000
+
+describe('on a small map', () => {
+  const [{ carte: ID }] = CHAPTERS
+  const SORTIE = { kind: 'changement de carte', x: 35, y: 10, fin: 1, chapitre: '1' }
+
+  /** A field, cut in two by a barrier that wants a key. */
+  function champ(...items: [string, Partial<MapItem>][]): MapDocument {
+    const lieu = new Chantier('exterieur', { id: ID, size: [40, 20] })
+    lieu.pose('spawn', { x: 3, y: 10 })
+    lieu.pose('trigger', { kind: 'barrage', x: 20, y: 10, w: 2, d: 30, requis: 'Key' })
+    lieu.pose('trigger', SORTIE)
+    for (const [type, fields] of items) lieu.pose(type, fields)
+    return lieu.map
+  }
+  const solveur = (map: MapDocument) => new Solveur(new Map([[ID, map]]))
+  const cle = (x: number, plus = {}): [string, Partial<MapItem>] => [
+    'item',
+    { name: 'Key', x, y: 10, ...plus },
+  ]
+
+  test.each([
+    ['before its lock', [cle(8)], true],
+    ['behind its lock', [cle(30)], false],
+    [
+      'in a closed yard',
+      [
+        cle(8),
+        [
+          'fence',
+          {
+            height: 2,
+            pts: [
+              [5, 7],
+              [11, 7],
+              [11, 13],
+              [5, 13],
+              [5, 7],
+            ],
+          },
+        ],
+      ],
+      false,
+    ],
+    [
+      'given by somebody',
+      [cle(30, { si: '—' }), ['npc', { x: 9, y: 4, behavior: 'parle', texte: '…', donne: 'Key' }]],
+      true,
+    ],
+  ] as [string, [string, Partial<MapItem>][], boolean][])('a key %s', (_, items, fini) => {
+    expect(solveur(champ(...items)).jouer(etatDe(newGame())).fini).toBe(fini)
+  })
+
+  test('who hurries takes only what he must', () => {
+    const { actions } = solveur(champ(['item', { name: 'Note', x: 6, y: 4 }], cle(8))).bacler(
+      etatDe(newGame()),
+      'premiers',
+    )
+    expect(actions.map(({ item }) => item.name)).toEqual(['Key'])
+  })
+
+  test.each([
+    [cle(8, { si: 'Nothing' }), 'nomme 0 déclencheurs'],
+    [['npc', { x: 4, y: 4, donne: 'Hat' }], "n'est pas sur cette carte"],
+    [['npc', { x: 4, y: 4, name: 'Kevin Dawson', compte: 'oui' }], 'ne peut pas être sauvé'],
+    [['door', { x: 4, y: 4, to: 'int-nowhere' }], "n'existe pas"],
+    [['trigger', { x: 4, y: 4, fin: 3 }], 'il lui faut ce chapitre'],
+  ] as [[string, Partial<MapItem>], string][])('the proof-reader finds %j', (item, faute) => {
+    const map = champ(cle(9), item)
+    expect(relire(map, new Map([[ID, map]]))).toEqual([expect.stringContaining(faute)])
+  })
+})
+
+describe('the game', () => {
+  const cartes = cartesDuJeu()
+  const solveur = new Solveur(cartes)
+  /** Who vaults finds ways round what should hold him. */
+  const sauteur = new Solveur(cartes, { sauts: true })
+
+  test.each([...cartes.keys()])(
+    '%s has no fault in its story, and all of it can be reached',
+    { timeout: LONG },
+    id => {
+      expect([...relire(cartes.get(id)!, cartes), ...relireSurPlace(solveur.plan(id))]).toEqual([])
+    },
+  )
+
+  test.each(CHAPTERS)(
+    'chapter $n can be ended from its own kit, from wherever one goes',
+    { timeout: LONG },
+    ({ n }) => {
+      expect(solveur.jouer(etatDe(gameAtChapter(n)))).toMatchObject({ fini: true, pieges: [] })
+    },
+  )
+
+  test.each(['premiers', 'derniers'] as const)(
+    'who skips all he can (the %s first) can still save both',
+    { timeout: LONG },
+    ordre => {
+      let etat: Etat = etatDe(newGame())
+      for (const { n, carte } of CHAPTERS.slice(0, -1)) {
+        expect(etat).toMatchObject({ chapitre: n, carte })
+        etat = sauteur.bacler(etat, ordre).etat
+      }
+      const { fini, etat: fin } = solveur.jouer(etat)
+      expect([fini, [...fin.sauves].sort()]).toEqual([true, ['Deputy Jo Pierce', 'Kevin Dawson']])
+    },
+  )
+
+  test.each([
+    ['B', ['Kevin Dawson']],
+    ['B', ['Deputy Jo Pierce']],
+    ['C', ['Kevin Dawson', 'Deputy Jo Pierce']],
+  ])('ending %s is reached by leaving %j', { timeout: LONG }, (_, laisses) => {
+    const debut = etatDe(gameAtChapter(6))
+    const paroles = solveur
+      .jouer(debut)
+      .actions.filter(({ item }) => item.compte && laisses.includes(item.name!))
+    const refus = paroles.flatMap(({ carte, item }) => [`${carte}:${item.id}`, `${carte}:${item.id}:avec`])
+    const { fini, etat } = solveur.jouer(debut, new Set(refus))
+    expect([fini, etat.sauves.size]).toEqual([true, 2 - laisses.length])
+  })
+})

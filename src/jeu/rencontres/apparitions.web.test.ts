@@ -1,0 +1,146 @@
+import { Fog, Vector3 } from 'three'
+import { expect, test, vi } from 'vitest'
+import type { MonsterRecord } from '../../creatures/types'
+import type { Hole } from '../../wounds/types'
+import { essaiRencontres } from '../dev/essai-rencontres'
+import { ranger } from './apparitions-groupes'
+import { plaies } from './reconstitution-points'
+
+/** Behind Dada, out of the camera's sight. */
+const GROUPE = { id: 'g', type: 'monster', kind: 'zombie', name: 'Eli (baptisé)', x: 20, y: 5 }
+
+const abattre = (m: MonsterRecord) => m.shooter.reactor!.kill({})
+function achever(m: MonsterRecord): void {
+  m.vies = 0
+  abattre(m)
+}
+
+test('the spawn radius follows the fog', async () => {
+  const { jeu } = await essaiRencontres([])
+  const rayons = [null, new Fog(0, 5, 15), new Fog(0, 10, 75), new Fog(0, 4, 26)].map(fog => {
+    jeu.P.vp.scene.fog = fog
+    return jeu.rayon()
+  })
+  expect(rayons).toEqual([55, 20, 55, expect.closeTo(27.9)])
+})
+
+test('a group that was put away comes back without its dead, and is recorded once', async () => {
+  const { jeu, horde, vivre } = await essaiRencontres([{ ...GROUPE, count: 3 }])
+  vivre(1 / 30)
+  expect(horde.list).toHaveLength(1)
+  vivre(0.2)
+  achever(horde.list[0])
+  expect(ranger(jeu, jeu.spawners[0])).toBe(true)
+  expect(horde.list).toHaveLength(0)
+  vivre(0.2)
+  expect(horde.list).toHaveLength(2)
+  expect(jeu.p.morts.essai).toBeUndefined()
+  horde.list.forEach(achever)
+  vivre(0.2)
+  expect(jeu.p.morts.essai).toEqual(['g'])
+})
+
+test('nobody appears in view, unless Dada walks up to the place or a trigger calls him', async () => {
+  const info = vi.spyOn(console, 'info').mockImplementation(() => {})
+  const { jeu, horde, vivre, poser } = await essaiRencontres([
+    { ...GROUPE, y: 38 },
+    { ...GROUPE, id: 'appelé', y: 36, si: 't' },
+    { id: 't', type: 'trigger' },
+  ])
+  vivre(1)
+  expect(horde.list).toHaveLength(0)
+  jeu.p.faits['essai:t'] = true
+  vivre(0.1)
+  expect(horde.list.map(({ mapId }) => mapId)).toEqual(['appelé'])
+  poser(20, 33.5)
+  vivre(0.5)
+  expect(jeu.journalApparitions?.at(-1)).toMatchObject({ id: 'g', force: true })
+  expect(info).toHaveBeenCalledOnce()
+})
+
+test('sleepers stand ready and frozen until a shot wakes them', async () => {
+  const { jeu, horde, vivre } = await essaiRencontres([{ ...GROUPE, behavior: 'surgit' }])
+  vivre(1)
+  const [m] = horde.list
+  expect([m.fige, m.brain.retenu]).toEqual([true, true])
+  jeu.wakeSpawners(new Vector3(20, 0, 38))
+  vivre(0.1)
+  expect(m.fige).toBe(true)
+  jeu.wakeSpawners(new Vector3(20, 0, 20))
+  vivre(0.1)
+  expect([m.fige, m.state]).toEqual([false, 'alert'])
+})
+
+test.each([
+  [{}, 'up'],
+  [{ coriace: 1 }, 'up'],
+  [{ kind: 'créature' }, 'crawl'],
+])('%o plays dead until Dada is near', async (sorte, etat) => {
+  const { jeu, horde, vivre, poser } = await essaiRencontres([
+    { ...GROUPE, y: 10, behavior: 'embuscade', ...sorte },
+  ])
+  vivre(9)
+  const { reactor } = horde.list[0].shooter
+  expect([reactor!.dead, jeu.spawners[0].dead]).toEqual([true, undefined])
+  poser(20, 12.5)
+  vivre(8, () => reactor!.state === etat)
+  expect(reactor!.state).toBe(etat)
+})
+
+test('a tough one rises twice, and is then finished by the one whom the map names', async () => {
+  const { jeu, horde, notes, vivre } = await essaiRencontres([
+    { ...GROUPE, coriace: 2, acheve: 'Vozi' },
+    { type: 'npc', name: 'Vozi', x: 25, y: 5 },
+  ])
+  const coup = vi.spyOn(jeu.sound, 'rifle')
+  vivre(0.1)
+  const [m] = horde.list
+  const reactor = m.shooter.reactor!
+  for (const fois of [1, 2]) {
+    abattre(m)
+    expect(reactor.dead).toBe(false)
+    // Turning onto its belly starts the count again.
+    vivre(8, () => m.heal || reactor.state === 'crawl')
+    const attente = (m.downT ?? 0) + vivre(5, () => m.heal)
+    expect(m.heal).toBe(true)
+    if (attente) expect(Math.abs(attente - 2.8)).toBeLessThan(0.1)
+    vivre(5, () => m.rises === fois)
+    expect(reactor.state).toBe('up')
+  }
+  expect(notes).toEqual(['Eli se relève !', 'Eli se relève !'])
+  abattre(m)
+  expect(vivre(5, () => jeu.finisher)).toBeCloseTo(2.8, 1)
+  expect(vivre(5, () => coup.mock.calls.length)).toBeCloseTo(0.68, 1)
+  expect(vivre(5, () => jeu.p.morts.essai)).toBeCloseTo(1.2, 1)
+  expect(reactor.dead).toBe(true)
+})
+
+test('a monster closes its wounds and rises, as long as it has lives', async () => {
+  const { jeu, horde, notes, vivre } = await essaiRencontres([{ ...GROUPE, tenue: 'soldat baptisé' }])
+  vivre(0.1)
+  const [m] = horde.list
+  const { shooter } = m
+  expect([2, 3]).toContain(m.vies)
+  m.vies = 1
+  const ventre = m.c.bones.spine.getWorldPosition(new Vector3())
+  shooter.fireRay(ventre.add(new Vector3(0, 0, 2)), new Vector3(0, 0, -1))
+  abattre(m)
+  const gisant = vivre(8, () => m.reprise)
+  expect(gisant).toBeGreaterThan(4)
+  expect(shooter.damage!.holes.length).toBeGreaterThan(0)
+  vivre(0.6)
+  expect([...m.tendrils.bridges.keys()].join()).toMatch(/(amarre.*){3}recoud/)
+  expect(vivre(8, () => !m.reprise)).toBeCloseTo(2.6, 0)
+  expect(shooter.damage!.holes).toEqual([])
+  vivre(5, () => !m.recon)
+  expect([shooter.reactor!.state, m.vies, jeu.spawners[0].dead]).toEqual(['up', 0, undefined])
+  expect(notes).toEqual(['Il se reconstitue !'])
+  abattre(m)
+  vivre(0.1)
+  expect([m.recon, m.calme, jeu.spawners[0].dead]).toEqual([null, true, true])
+})
+
+test('holes near each other are one wound, and the highest wound comes first', () => {
+  const trous = [1, 1.5, 1.12, 1.06].map(y => ({ A: new Vector3(0, y, 0) }) as Hole)
+  expect(plaies(trous).map(plaie => plaie.map(({ A }) => A.y).sort())).toEqual([[1.5], [1, 1.06, 1.12]])
+})
