@@ -1,15 +1,13 @@
 // Everything that must hold before a change is shared. Ends with one line of counts.
 import { spawn } from 'node:child_process'
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { construire } from './construire.mjs'
 import { executer } from './lancer.mjs'
-import { attendrePret, lancerNavigateur, surveiller } from './pages.mjs'
 
 const RACINE = fileURLToPath(new URL('..', import.meta.url))
-const DELAI_PAGE = 120_000
 
 const compte = { reussis: 0, echoues: 0 }
 
@@ -57,34 +55,6 @@ async function essais(dossier) {
   compte.echoues += Math.max(echoues, code === 0 ? 0 : 1)
 }
 
-/** Opens every built page under the player's own server: it must load without an error and become ready. */
-async function promenade(jeu) {
-  await executer(join(RACINE, 'app/serveur/http.ts'), async ({ serveur }) => {
-    const http = serveur(jeu)
-    await new Promise((pret, echec) => http.on('error', echec).listen(0, '127.0.0.1', pret))
-    const navigateur = await lancerNavigateur()
-    try {
-      for (const fichier of readdirSync(jeu).filter(f => f.endsWith('.html'))) {
-        const contexte = await navigateur.newContext({ viewport: { width: 640, height: 360 } })
-        const page = await contexte.newPage()
-        const suivi = surveiller(page, { nom: `${fichier}  ` })
-        try {
-          await page.goto(`http://127.0.0.1:${http.address().port}/${fichier}`, { timeout: DELAI_PAGE })
-          await attendrePret(page, suivi, { delai: DELAI_PAGE })
-          noter(`page ${fichier}`, suivi.erreurs === 0, suivi.erreurs ? `${suivi.erreurs} errors` : '')
-        } catch (e) {
-          noter(`page ${fichier}`, false, e.message)
-        }
-        await contexte.close()
-      }
-    } finally {
-      await navigateur.close()
-      http.closeAllConnections()
-      http.close()
-    }
-  })
-}
-
 export async function tester() {
   const dossier = mkdtempSync(join(tmpdir(), 'vantorel-'))
   try {
@@ -96,9 +66,11 @@ export async function tester() {
     try {
       const sortie = await construire(join(dossier, 'dist'))
       noter('build', true)
-      await promenade(join(sortie, 'jeu'))
+      await executer(join(RACINE, 'outils/partie/epreuves.ts'), ({ eprouver }) =>
+        eprouver(join(sortie, 'jeu'), noter),
+      )
     } catch (e) {
-      noter('build and pages', false, e.stack ?? String(e))
+      noter('build and play', false, e.stack ?? String(e))
     }
   } finally {
     rmSync(dossier, { recursive: true, force: true })

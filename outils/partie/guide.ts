@@ -170,7 +170,7 @@ export class Guide {
       .plan(partie.carte)
       .pres(charge.x, charge.z, etage, 2 * ABRI)
       .filter(lieu => distance(lieu, charge) > ABRI)
-    return { cle: 'charge', sorte: 'detoner', id: '', nom: 'the charge', but: lieux[0], lieux, partout: true }
+    return { cle: 'charge', sorte: 'detoner', id: '', nom: 'the charge', but: charge, lieux, partout: true }
   }
 
   private issues(etat: Etat, finales: boolean): (But & { vers: string })[] {

@@ -5,6 +5,7 @@ import type { EndingId } from '../../src/jeu/types'
 import { cartesDuJeu } from '../recit/cartes'
 import { Solveur } from '../recit/solveur'
 import { bilan } from './bilan'
+import { EPREUVES, eprouver } from './epreuves'
 import { Salle } from './salle'
 import { Seance } from './seance'
 
@@ -15,7 +16,8 @@ const AIDE = `npm run partie -- [options]      from the title to ending A, then 
   --photos=folder  where the pictures go (default: ${PHOTOS}); --sans-photos is many times faster
   --invincible     as in npm test
   --hasard=text    other luck
-  --bavard         prints every errand and fight`
+  --bavard         prints every errand and fight
+  --epreuves=a,b   instead, what npm test does with the built game: ${Object.keys(EPREUVES).join(', ')}`
 
 const OPTIONS = {
   chapitre: { type: 'string' },
@@ -26,6 +28,7 @@ const OPTIONS = {
   invincible: { type: 'boolean', default: false },
   hasard: { type: 'string', default: '' },
   bavard: { type: 'boolean' },
+  epreuves: { type: 'string' },
   aide: { type: 'boolean' },
 } as const
 
@@ -38,6 +41,7 @@ export async function partie(args: string[], jeu: () => Promise<string>): Promis
     console.log(AIDE)
     return voulu.aide ? 0 : 2
   }
+  if (voulu.epreuves) return seulement(voulu.epreuves.split(','), await jeu(), voulu.hasard)
   const photos = voulu['sans-photos'] ? undefined : (voulu.photos ?? PHOTOS)
   if (photos === PHOTOS) rmSync(PHOTOS, { recursive: true, force: true })
   const dernier = chapitre && !voulu.suite ? chapitre : Infinity
@@ -64,4 +68,14 @@ export async function partie(args: string[], jeu: () => Promise<string>): Promis
   } finally {
     await salle.fermer()
   }
+}
+
+async function seulement(noms: string[], jeu: string, hasard: string): Promise<number> {
+  let echecs = 0
+  const noter = (nom: string, reussi: boolean, detail = '') => {
+    if (!reussi) echecs++
+    console.log(`${reussi ? 'passed' : 'FAILED'}  ${nom}${detail && `: ${detail}`}`)
+  }
+  await eprouver(jeu, noter, noms, hasard)
+  return echecs ? 1 : 0
 }

@@ -152,7 +152,7 @@ function terrain(lieu: Chantier): void {
   lieu
     .sol('herbe_haute', (x, y) => mottes(y, x) > 0.15)
     .sol('terre', (x, y) => loin(x, y) < 17 + 4 * mottes(x, y))
-    .sol('terre', pres(TRAINE, 2.4))
+    .sol('terre', (x, y) => pres([METEORITE, ...TRAINE.toReversed()], 6 + 3 * mottes(x, y))(x, y))
     .sol('boue', pres(SILLON, 4))
     .sol('boue', (x, y) => loin(x, y) < 11.5 + 3 * mottes(x, y))
     .sol('gravier', (x, y) => surPlace(x, y) < 1 + 0.2 * mottes(x, y))

@@ -43,6 +43,7 @@ function cadeau(
 }
 
 function barriere(lieu: Chantier): void {
+  lieu.semer('prop', 'projecteur', [[111.6, 101.6, { rot: 85 }]])
   const depart = { x: 122.4, y: 102.4 }
   lieu.pose('spawn', { ...depart, rot: cap(depart.x, depart.y, BARRIERE.x, BARRIERE.y) })
   lieu.pose('prop', { kind: 'jeep', variant: 3, x: 127.4, y: 103.4, rot: 297, traces: 14, eteint: true })
@@ -121,6 +122,7 @@ function barriere(lieu: Chantier): void {
 }
 
 function jetee(lieu: Chantier): void {
+  poser(lieu, 'projecteur', [60, 3, { rot: VERS.dome + 25 }])
   lieu.pose('prop', { kind: 'camion militaire', variant: 1, ...CAMION_DE_MUNITIONS })
   lieu.pose('prop', { kind: 'camion militaire', variant: 0, ...rue(50, 8), rot: VERS.dome - 8, traces: 12 })
   lieu.pose('npc', {
@@ -255,7 +257,7 @@ function dome(lieu: Chantier): void {
   lieu.pose('npc', {
     ...MARSH_EN_COMBINAISON,
     behavior: 'parle',
-    ...rue(7.6, 4.2),
+    ...rue(8.7, 4.2),
     rot: VERS.jetee - 30,
     salut: 'Respirez par le nez.',
     texte: pages(
@@ -280,7 +282,7 @@ function dome(lieu: Chantier): void {
     ...LINDQVIST,
     behavior: 'parle',
     pose: 'penché',
-    ...rue(4.4, -7.6),
+    ...rue(5.4, -7.9),
     rot: VERS.sud + 30,
     texte: pages(
       'Lindqvist : Elle est à trente-sept degrés. Depuis minuit. Trente-sept, shérif.',

@@ -64,7 +64,7 @@ function serre(p: Piece): void {
 function communs(p: Piece): void {
   p.paroi('E', [3.2, 'cheminée:2'])
   p.paroi('N', [5.6, 'sonnettes'], [5.6, 'coffre'], [2.4, 'armoire:0'], [3.9, 'horloge'])
-  p.paroi('S', [9.4, 'tas de bois:0'], [1.4, 'tableau:7'])
+  p.paroi('S', [8.2, 'tas de bois:0'], [1.4, 'tableau:7'])
   p.meuble('table:2', 5.8, 3.1)
     .avec('vaisselle:0', 0.6)
     .avec('chaise:2', -0.5, -0.8, 5)

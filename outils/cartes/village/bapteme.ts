@@ -41,8 +41,8 @@ function apresLaNuit(lieu: Chantier): void {
     else if (item.kind === 'maison' && item.condition === 'habité') item.condition = 'usé'
   }
   // the way of the procession, from gate to gate
-  for (const y of [208, 197, 181, 172, 120, 113, 74, 66, 58])
-    planter(lieu, ['lanterne', AXE - 2.7, y, 90], ['lanterne', AXE + 2.7, y - 1, 270])
+  for (const y of [208, 197, 182, 173, 120, 113, 74, 66, 58])
+    planter(lieu, ['lanterne', AXE - 2.3, y, 90], ['lanterne', AXE + 2.3, y - 1, 270])
   planter(lieu, ['tonneau:3', 100.4, 218.6], ['bougies', 106.4, 212], ['voiture:1', 99.6, 235, 340])
 }
 

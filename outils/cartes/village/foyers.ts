@@ -44,7 +44,7 @@ export const FOYERS = {
 
   // round the green
   /** The store: what came last on the truck was never carried in. */
-  Holloway: { lieu: [137, 138, 78], taille: [10, 8, 2], etat: 'habité', enclos: ['muret', 8.5, 11], cour: [
+  Holloway: { lieu: [138, 141, 84], taille: [10, 8, 2], etat: 'habité', enclos: ['muret', 8.5, 11], cour: [
     ['caisse:1', 5.8, 7, 10], ['tonneau:0', 7.2, 5.2], ['banc:0', -5, 7.4], ['caisse:0', 6.6, 2.8, 35], ['bidons:1', -7, 5],
     ['charrette:0', 3, -7.6, 100], ['caisse:1', -3, -5.6, 170], ['tonneau:0', -4.8, -5.2], ['latrines', -6.8, -9.4],
   ] },

@@ -35,7 +35,7 @@ export function scierie(lieu: Chantier): void {
   )
   lieu.pose('water', { kind: 'étang', level: ETANG.niveau, pts: cercle(ETANG.x, ETANG.y, 12, 10, 14) })
   lieu.pose('zone', { kind: 'brume', pts: cercle(ETANG.x - 4, ETANG.y - 4, 17, 14, 12) })
-  planter(lieu, ['mort', 171, 219, 30], ['mort', 181, 229, 200, 0.8], ['charrette:1', 142.4, 226.6, 60])
+  planter(lieu, ['mort', 171, 219, 30], ['mort', 181, 229, 200, 0.8], ['charrette:1', 138.4, 227.6, 60])
   planter(
     lieu,
     ['épinette:arraché', 159.5, 208.6, 12, 1.05],

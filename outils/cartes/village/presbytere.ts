@@ -18,10 +18,10 @@ export function presbytere(): MapDocument {
     floors: [{ id: 'f0', name: 'Rez-de-chaussée', elevation: 0, height: 3.6 }],
   })
   const f0 = new Etage(lieu, 'f0')
-  const salon = f0.piece('Parlour', [2, 7, 9.5, 12], { kind: 'chambre', light: 'éclairée' })
-  const cuisine = f0.piece("Pike's Kitchen", [9.5, 7, 14, 12], { kind: 'couloir' })
+  const salon = f0.piece('Parlour', [2, 7, 9.5, 12], { kind: 'couloir', light: 'éclairée' })
+  const cuisine = f0.piece("Pike's Kitchen", [9.5, 7, 14, 12], { kind: 'grenier', light: 'éclairée' })
   const bureau = f0.piece("Pike's Study", [2, 2, 8, 7], { kind: 'bureau' })
-  const chambre = f0.piece("Pike's Bedroom", [8, 2, 14, 7], { kind: 'chambre' })
+  const chambre = f0.piece("Pike's Bedroom", [8, 2, 14, 7], { kind: 'couloir' })
   f0.murer()
   salon.porte('S', 6, { ...N.PORTE_DU_DIACRE, to: N.VILLAGE })
   salon.porte('E', 2.5, { kind: 'arche', width: 1.6 })
@@ -72,7 +72,8 @@ function aLaCuisine(p: Piece): void {
 
 function auBureau(p: Piece): void {
   p.paroi('O', [2.6, 'bibliothèque'])
-  p.paroi('S', [1.8, 'tableau:4'], [2.8, 'globe'])
+  p.paroi('S', [2.8, 'tableau:4'])
+  p.meuble('globe', 1.6, 4.2)
   p.contre('N', 3.4, 'bureau').avec('chaise', 0.1, 1, 200).avec('bougies', 0.6).objet(CHARGEUR, -0.4)
   p.meuble('candélabre', 5.4, 0.6)
   p.contre('N', 1, 'coffre')
@@ -97,7 +98,7 @@ function auBureau(p: Piece): void {
 
 /** Pike gave up his bed to Eli, the last nights before his baptism. */
 function aLaChambre(p: Piece): void {
-  p.contre('N', 4.6, 'lit:1')
+  p.contre('N', 4.6, 'lit:2')
   p.paroi('N', [0.9, 'armoire:0'], [4.6, 'tableau:12'])
   p.meubler(['tapis:1', 2.6, 2.6], ['chevalet', 2.2, 0.9, 170])
   p.contre('E', 3, 'table:4')

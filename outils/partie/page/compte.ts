@@ -61,7 +61,7 @@ export class Compte {
     }
     for (const { sorte, texte } of jeu.p.objets.slice(avant.objets))
       if (sorte === 'document') this.lire(texte)
-    this.calme = apres.pris > avant.pris || apres.vie < avant.vie || jeu.cine ? 0 : this.calme + PAS
+    this.calme = apres.acquis > avant.acquis || apres.vie < avant.vie || jeu.cine ? 0 : this.calme + PAS
     if (this.calme > chiffres.calme.secondes) chiffres.calme = { secondes: this.calme, ou: lieuDe(jeu) }
     this.avant = apres
   }
@@ -78,7 +78,8 @@ export class Compte {
   private relever() {
     const { p, P, taken } = this.jeu
     const { x, y, z } = P.dada.root.position
+    const acquis = taken.size + Object.keys(p.faits).length
     const munitions = { ...p.munitions }
-    return { ou: { x, y, z }, vie: P.life.hp, munitions, objets: p.objets.length, pris: taken.size }
+    return { ou: { x, y, z }, vie: P.life.hp, munitions, objets: p.objets.length, acquis }
   }
 }

@@ -14,6 +14,8 @@ const MARCHE = { dedans: 0.6, dehors: 1.1, perdu: 2.5, arrive: 0.3, auPas: 2.5 }
 const PATIENCE = { ecart: 0.8, chemin: 4, invite: 6, groupe: 40 }
 /** Metres within which a monster is worth a stop while the clock runs. */
 const PRESSE = 3
+/** Metres within which somebody may be what holds him up. */
+const GENE = 1.6
 
 export class Course {
   /** His way after somebody who moves, on the creatures' own grid. */
@@ -83,7 +85,7 @@ export class Course {
       if (i === chemin.length - 1 && (aPlat(ici, bout) < MARCHE.arrive || bloque > PATIENCE.ecart)) break
       if (chemin.length - i < 6 && this.offert(jeu.target)) break
       if (aPlat(ici, chemin[i]) > marge || Object.keys(jeu.p.faits).length !== faits) return 'derange'
-      if (bloque > PATIENCE.chemin) return 'coince'
+      if (bloque > PATIENCE.chemin) return this.renoncer()
       // To one side of whoever stands there, then to the other.
       const ecart =
         bloque < PATIENCE.ecart ? 0 : [1.2, 0, -1.2, 0][Math.floor(bloque / PATIENCE.ecart - 1) % 4]
@@ -92,6 +94,17 @@ export class Course {
     }
     j.mains.tenir()
     return 'fait'
+  }
+
+  /** An enemy in the way is shot, whatever he was saving his rounds for. */
+  private async renoncer(): Promise<Issue> {
+    const { j, combat } = this
+    const [ennemi] = combat.ennemis()
+    if (ennemi && combat.distance(ennemi) < GENE && (await combat.seDefendre(ennemi.groupe, 0)))
+      return 'derange'
+    const genants = j.jeu.people().filter(({ c }) => aPlat(j.ici, c.root.position) < GENE)
+    await j.dire(`in the way: ${genants.map(({ o }) => o.name).join(', ') || 'nobody'}`)
+    return 'coince'
   }
 
   private marcher(cap: number, ecart: number, courir: boolean): void {

@@ -121,6 +121,8 @@ export class Civilians {
     for (const h of this.list) {
       const { root } = h.c
       if (!this.alive(h) || h.shooter.reactor?.state !== 'up' || !isShown(root)) continue
+      // A companion gives way by himself.
+      if (h.npc?.routine.kind === 'follow' && !h.npc.external) continue
       if (level === undefined || Math.abs(root.position.y - level) < SAME_FLOOR)
         this.places.push(root.position)
     }

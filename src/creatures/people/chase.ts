@@ -1,5 +1,6 @@
 // The two routines that the story gives: keeping up with Dada, and running off the map.
-import { bearing, groundDistance } from '../monsters/senses'
+import { Vector3 } from 'three'
+import { bearing, groundDistance, pushFrom } from '../monsters/senses'
 import { type NavGrid, navGridOf } from '../nav'
 import type { MapNpc, NpcRoutine, PositionXZ } from '../types'
 import type { People } from './people'
@@ -13,8 +14,9 @@ export const NPC_RUN = {
   /** The speed at which the clip plays at its own rate. */
   gait: 2.6,
 }
-/** This near to Dada a follower stands. */
+/** This near to Dada a follower stands; and this near he gives way, or he would shut him in behind a doorway. */
 const WITH_DADA = 2.8
+const GIVES_WAY = 0.7
 /** A follower who doesn't get `pas` metres further in `t` seconds jumps to a waypoint within `loin`. */
 const CATCH_UP = { pas: 0.5, t: 3, loin: 6 }
 /** Metres at which a point is reached and Dada no longer sees; seconds after which that counts, and at most. */
@@ -22,7 +24,7 @@ const FLIGHT = { reached: 0.8, unseen: 14, least: 8, most: 25 }
 
 type Routine<K> = Extract<NpcRoutine, { kind: K }>
 
-const _slot = { x: 0, z: 0 }
+const _slot = new Vector3()
 
 export function chase(people: People, npc: MapNpc, routine: Routine<'follow' | 'flee'>, step: number): void {
   const [dada] = people.others()
@@ -33,6 +35,11 @@ export function chase(people: People, npc: MapNpc, routine: Routine<'follow' | '
 function follow({ W }: People, npc: MapNpc, rank: number, dada: PositionXZ, step: number): void {
   if (groundDistance(npc, dada) < WITH_DADA) {
     turnTowards(npc, bearing(npc, dada), 3 * step)
+    if (groundDistance(npc, dada) >= GIVES_WAY) return
+    pushFrom(_slot.set(npc.x, 0, npc.z), dada, GIVES_WAY)
+    npc.x = _slot.x
+    npc.z = _slot.z
+    W.obstacles?.resolve(npc, NPC_WALK.r, floorId(npc))
     return
   }
   const angle = bearing(dada, npc) + (rank - 1) * 0.7

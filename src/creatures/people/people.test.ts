@@ -172,6 +172,20 @@ test('a follower runs round a wall to Dada; who flees goes through it and is gon
   expect(fugitive.x).toBeGreaterThan(29)
 })
 
+test('a follower gives way to Dada who walks into him', async () => {
+  const dada = new Vector3(20, 0, 22)
+  const { list, live } = await camp([essaiItem('a', 20.1, 20)], dada)
+  const [follower] = list
+  follower.routine = { kind: 'follow', rank: 1 }
+  let nearest = Infinity
+  live(2, () => {
+    nearest = Math.min(nearest, groundDistance(follower, dada))
+    dada.z -= 0.05
+  })
+  expect(dada.z).toBeLessThan(19.5)
+  expect(nearest).toBeGreaterThan(0.6)
+})
+
 test('who is taken over drops gun and crate; handed back, he takes the crate up again', async () => {
   const { world, list, live } = await camp([
     essaiItem('g', 10, 10, GUARD),

@@ -1,6 +1,13 @@
 // Fewer draws in a forest: like trees, rocks and fences of all tiles are copied into one mesh, which is drawn in their
 // place. The single meshes stay where rays and reflections look for them.
-import { InstancedBufferAttribute, InstancedMesh, type Material, type Object3D, Sphere, type TypedArray } from 'three'
+import {
+  InstancedBufferAttribute,
+  InstancedMesh,
+  type Material,
+  type Object3D,
+  Sphere,
+  type TypedArray,
+} from 'three'
 import type { LodTile, MapWorld } from '../../world/types'
 import type { InstanceBucket, InstanceBuckets } from '../types'
 

@@ -5,16 +5,21 @@ import { feuille, Visite } from '../../world/dev/visite'
 import { setRenderMode } from '../../world/models/catalog'
 import { installGpuPainter } from '../../world/textures/painter'
 import type { MapDocument } from '../../world/types'
+import { fieldCamp } from './essai-camp'
 import { hamlet } from './essai-dehors'
 
 /** A player sees no marks of these. */
 const UNSEEN = ['trigger', 'monster', 'spawn', 'note']
 const WEATHERS = ['clair', 'nuageux', 'pluie', 'orage', 'neige', 'brouillard']
 
-/** `carte` names a map of the game; without it, the hamlet. The question may change its light and weather. */
+/** `carte` names a map of the game; without it, a made-up one. The question may change its light and weather. */
 async function readMap(question: URLSearchParams): Promise<MapDocument> {
   const id = question.get('carte')
-  const map: MapDocument = id ? await (await fetch(`api/cartes/${id}`)).json() : hamlet()
+  const map: MapDocument = id
+    ? await (await fetch(`api/cartes/${id}`)).json()
+    : question.has('camp')
+      ? fieldCamp()
+      : hamlet()
   for (const key of ['lumiere', 'meteo', 'fog'] as const) map[key] = question.get(key) ?? map[key]
   for (const key of ['meteoForce', 'vent'] as const)
     if (question.has(key)) map[key] = Number(question.get(key))
@@ -48,7 +53,11 @@ function look(visite: Visite, place: string, renderer: WebGLRenderer): HTMLCanva
 export default {
   dehors: {
     texte: 'an exterior in its finished look, from several places',
-    exemple: ['lieux=8,77,60;60,60,0;99,50,0', 'carte=ext-v3ts4y&lieux=62,54,305'],
+    exemple: [
+      'lieux=8,77,60;60,60,0;99,50,0',
+      'carte=ext-v3ts4y&lieux=62,54,305',
+      'camp&lieux=40,74,0;48,54,0',
+    ],
     async montrer(question, renderer) {
       const visite = await visit(await readMap(question), renderer)
       const places = (question.get('lieux') ?? '8,77,60').split(';')

@@ -207,7 +207,7 @@ function toolBox({ box, bevel, put }: Pickup): void {
   bevel(1.98, 0.42, 0.5, 0, 1.53, 1.18, 'alu', 0.02)
   bevel(1.089, 0.05, 0.275, 0, 1.12, 1.18, 'alu', 0.02)
   for (const s of SIDES) bevel(0.96, 0.04, 0.52, 0.495 * s, 1.76, 1.18, 'alu', 0.01)
-  for (const x of [-0.7, -0.25, 0.25, 0.7]) box(0.08, 0.025, 0.03, x, 1.74, 1.442, 'chrome')
+  for (const x of [-0.7, -0.25, 0.25, 0.7]) box(0.08, 0.025, 0.03, x, 1.74, 1.43 + 0.012, 'chrome')
   box(0.06, 0.08, 0.02, 0.3, 1.68, 0.918, 'chrome')
   box(0.05, 0.05, 0.025, 0.3, 1.61, 0.9, 'cadenas')
   put(ring(0.018, 0.005, 3, 8, Math.PI), 0.3, 1.64, 0.9, 'chrome')

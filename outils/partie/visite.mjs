@@ -1,52 +1,30 @@
-// Plays the trial post in the real game, with real keys and a real mouse: talks, picks up, reads, unlocks, saves
-// at the radio, leaves by a door, dies and loads. It steps the frames itself, and draws only for a picture.
-//   node outils/visite.mjs [--photos=folder] [--langue=fr]
-import { mkdirSync } from 'node:fs'
-import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
-import { attendrePret, lancerNavigateur, surveiller } from './pages.mjs'
-import { servirPages } from './serveur.mjs'
+// The trial post in the real game, with the browser's own keys and mouse, for what the play-through passes by: he
+// reads a document, is held by a barrier, pauses, dies and loads. Frames pass only when it steps them.
+import { attendrePret } from '../pages.mjs'
+import { DELAI } from './salle'
 
-const TAILLE = { width: 960, height: 540 }
-const DELAI_PAGE = 180_000
+const TAILLE = { width: 800, height: 450 }
 
 class Visiteur {
-  constructor(page, suivi, photos) {
-    Object.assign(this, { page, suivi, photos, prises: 0 })
+  constructor(page, suivi) {
+    Object.assign(this, { page, suivi })
   }
 
   lire(f, arg) {
     return this.page.evaluate(f, arg)
   }
 
-  /** Does what leaves the page, and takes the frames of the next one in hand. */
+  /** Does what leaves the page, and waits for the next one. */
   async partir(action) {
-    await Promise.all([this.page.waitForEvent('load', { timeout: DELAI_PAGE }), action()])
-    await this.page.waitForFunction(() => globalThis.__player, null, { timeout: DELAI_PAGE })
-    await this.lire(() => {
-      const { vp, focus } = __player
-      vp.renderer.setAnimationLoop(null)
-      // The warm-up draws the whole map a dozen times: minutes, without a graphics card.
-      globalThis.dessiner = focus.render.bind(focus)
-      focus.render = focus.lancer = focus.prechauffer = () => {}
-    })
-    await attendrePret(this.page, this.suivi, { delai: DELAI_PAGE })
+    await Promise.all([this.page.waitForEvent('load'), action()])
+    await attendrePret(this.page, this.suivi, { delai: DELAI })
+    await this.page.waitForFunction(() => __player.state.people?.ready !== false)
     await this.jusqua(() => false, 0.5)
   }
 
   /** Steps until `f` holds in the page, for so many seconds at most. Answers whether it did. */
   jusqua(f, secondes = 8, arg = null) {
-    return this.lire(
-      async ([source, secondes, arg]) => {
-        const vrai = new Function(`return (${source})`)()
-        for (let t = 0; t < secondes && !vrai(arg); t += 1 / 30) {
-          __player.vp.onFrame(1 / 30, __player.state.time)
-          await new Promise(suite => scheduler.postTask(suite))
-        }
-        return !!vrai(arg)
-      },
-      [String(f), secondes, arg],
-    )
+    return this.lire(`__pilote.jusqua(() => (${f})(${JSON.stringify(arg)}), ${secondes})`)
   }
 
   async touches(...noms) {
@@ -83,36 +61,25 @@ class Visiteur {
   }
 
   /** Reads a dialogue to its end; answers who spoke. */
-  async ecouter(photo) {
+  async ecouter() {
     const orateurs = []
     while (await this.lire(() => __jeu.ui.open?.kind === 'texte')) {
       await this.page.waitForFunction(() => !document.querySelector('.jeu-texte .reste').textContent)
-      if (photo && !orateurs.length) await this.photo(photo)
       orateurs.push(await this.page.textContent('.jeu-texte .qui'))
       await this.touches('e')
     }
     return orateurs.join()
   }
-
-  async photo(nom) {
-    if (!this.photos) return
-    await this.lire(() => dessiner())
-    await this.page.screenshot({
-      path: join(this.photos, `${String(++this.prises).padStart(2, '0')}-${nom}.png`),
-    })
-  }
 }
 
 async function dehors(v, dire) {
   dire('la carte du chapitre', await v.page.isVisible('.jeu-chap'))
-  await v.photo('chapitre')
   await v.touches('e')
   await v.marcher([20, 0], () => __jeu.ui.open)
-  dire('un message parle de lui-même', (await v.ecouter('message')) === 'Rita (radio),Dada')
+  dire('un message parle de lui-même', (await v.ecouter()) === 'Rita (radio),Dada')
   await v.vers([20, 0], 'npc')
-  await v.photo('personne')
   await v.agir()
-  await v.ecouter('dialogue')
+  await v.ecouter()
   dire('il parle, on lui donne', await v.jusqua(() => __jeu.p.munitions.shotgun === 16, 1))
   await v.marcher([20, 0], () => __jeu.ui.open)
   dire('le barrage le retient', (await v.ecouter()) === 'Dada')
@@ -120,7 +87,6 @@ async function dehors(v, dire) {
   await v.agir()
   dire('il ramasse la clé', await v.lire(() => __jeu.p.objets.at(-1).nom === 'Post Key'))
   await v.vers([20, 14], 'door')
-  await v.photo('porte')
   await v.partir(() => v.touches('e'))
 }
 
@@ -129,12 +95,10 @@ async function dedans(v, dire) {
   await v.vers([6.3, 8], 'item')
   await v.agir()
   await v.touches('Tab')
-  await v.photo('inventaire')
   await v.touches('ArrowRight', 'e')
   await v.page.click('.carre:visible')
   await v.touches('ArrowRight')
   dire('il lit le journal', /^(19 octobre|October 19)/.test(await v.page.textContent('.inv .page')))
-  await v.photo('document')
   await v.touches('Tab')
 
   await v.vers([5, 6], 'lock')
@@ -143,7 +107,6 @@ async function dedans(v, dire) {
   await v.vers([5, 3], 'trigger')
   await v.agir()
   await v.touches('e', 'ArrowRight', 'e')
-  await v.photo('radio')
   dire('il sauvegarde', (await v.page.locator('.case').count()) === 2)
   await v.touches('Escape')
   await v.vers([5, 10], 'door')
@@ -156,9 +119,7 @@ async function mourir(v, dire) {
   await v.page.waitForFunction(() => !document.pointerLockElement)
   await v.touches('Escape')
   dire('il met en pause', (await v.page.textContent('.jeu-menu h2')) === 'Pause')
-  await v.photo('pause')
   await v.touches('ArrowRight', 'e')
-  await v.photo('options')
   await v.touches('Escape')
   await v.marcher([29, 25], () => __jeu.mistT > 0.5)
   await v.touches('1')
@@ -170,9 +131,7 @@ async function mourir(v, dire) {
     'un tir coûte une cartouche',
     await v.lire(() => __jeu.p.munitions.pistol === 15 - __jeu.shots && __jeu.shots),
   )
-  await v.photo('arme')
   dire('la brume le tue', await v.jusqua(() => __jeu.ui.open, 60))
-  await v.photo('mort')
   await v.partir(() => v.touches('e'))
   const revenu = () => __jeu.locked[0]?.open && __jeu.target?.trigger && __player.life.hp === 100
   dire('il reprend à la radio', await v.lire(revenu))
@@ -181,39 +140,17 @@ async function mourir(v, dire) {
 }
 
 /** `noter(name, passed, detail)` hears of every deed. */
-export async function visiter(adresse, navigateur, noter, { photos, langue = 'en' } = {}) {
-  const contexte = await navigateur.newContext({ viewport: photos ? TAILLE : { width: 800, height: 450 } })
-  await contexte.addInitScript(l => localStorage.setItem('vantorel.options', `{"langue":"${l}"}`), langue)
-  const page = await contexte.newPage()
-  page.setDefaultTimeout(DELAI_PAGE)
-  const suivi = surveiller(page, { nom: 'visite  ' })
-  const v = new Visiteur(page, suivi, photos)
-  const dire = (quoi, reussi) => noter(`visite : ${quoi}`, Boolean(reussi))
+export async function visiter(salle, noter) {
+  const { page, suivi, fermer } = await salle.poste('visite', {}, TAILLE)
+  const v = new Visiteur(page, suivi)
+  const dire = (quoi, reussi, detail) => noter(`visite : ${quoi}`, Boolean(reussi), detail)
   try {
-    await v.partir(() =>
-      page.goto(`${adresse}jeu.html?nouvelle&carte=ext-essai-poste`, { timeout: DELAI_PAGE }),
-    )
+    await v.partir(() => page.goto('jeu.html?nouvelle&carte=ext-essai-poste'))
     dire("l'adresse ne relance pas la partie", page.url().endsWith('?carte=ext-essai-poste'))
     for (const etape of [dehors, dedans, mourir]) await etape(v, dire)
     dire('sans erreur', suivi.erreurs === 0)
   } catch (e) {
-    noter("visite : jusqu'au bout", false, e.message)
+    dire("jusqu'au bout", false, e.message)
   }
-  await contexte.close()
-}
-
-if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
-  const option = nom => process.argv.find(a => a.startsWith(`--${nom}=`))?.slice(nom.length + 3)
-  const photos = option('photos')
-  if (photos) mkdirSync(photos, { recursive: true })
-  const [serveur, navigateur] = await Promise.all([servirPages(), lancerNavigateur()])
-  let echecs = 0
-  const noter = (nom, reussi, detail = '') => {
-    if (!reussi) echecs++
-    console.log(`${reussi ? 'passed' : 'FAILED'}  ${nom}${detail && `: ${detail}`}`)
-  }
-  await visiter(serveur.adresse, navigateur, noter, { photos, langue: option('langue') })
-  await navigateur.close()
-  await serveur.fermer()
-  process.exit(echecs ? 1 : 0)
+  await fermer()
 }

@@ -1,19 +1,16 @@
-// Plays for a while, with real keys and a real mouse: Dada walks a map, goes round a house, shoots on the range.
-//   node outils/promenade.mjs [places] [--photos=folder]     places: carte, maison, stand, chauffe (default: all)
-// What he does is judged by what the engine says of him, in the game's own time: a slow machine only takes longer.
-import { mkdirSync } from 'node:fs'
-import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
-import { attendrePret, lancerNavigateur, surveiller } from './pages.mjs'
-import { servirPages } from './serveur.mjs'
+// The engine on its trial maps, with the browser's own keys and mouse: Dada walks, climbs, vaults and shoots.
+// Unlike the play-through, it stands him where each trial begins. Frames pass only when it steps them.
+import { attendrePret } from '../pages.mjs'
+import { DELAI } from './salle'
 
 const TAILLE = { width: 480, height: 270 }
-const DELAI_PAGE = 180_000
 
 /** The player's two hands. */
-export class Joueur {
-  constructor(page) {
+class Joueur {
+  /** With `dessin`, every frame is drawn. */
+  constructor(page, dessin) {
     this.page = page
+    this.dessin = dessin
     this.souris = { x: TAILLE.width / 2, y: TAILLE.height / 2 }
   }
 
@@ -21,16 +18,9 @@ export class Joueur {
     return this.page.evaluate(f, arg)
   }
 
-  /** Waits for `f`, for so many seconds of the game's time. Answers whether it came true. */
-  async jusqua(f, secondes = 4, arg = null) {
-    const debut = await this.lire(() => __player.state.time)
-    const fin = await this.page.waitForFunction(
-      ([source, fin, arg]) =>
-        new Function(`return (${source})`)()(arg) ? 'oui' : __player.state.time > fin && 'non',
-      [String(f), debut + secondes, arg],
-      { timeout: 120_000 },
-    )
-    return (await fin.jsonValue()) === 'oui'
+  /** Steps until `f` holds, for so many seconds of the game's time. Answers whether it came true. */
+  jusqua(f, secondes = 4, arg = null) {
+    return this.lire(`__pilote.jusqua(() => (${f})(${JSON.stringify(arg)}), ${secondes}, ${this.dessin})`)
   }
 
   passer(secondes) {
@@ -38,7 +28,7 @@ export class Joueur {
   }
 
   async touche(nom) {
-    await this.page.keyboard.press(nom, { delay: 60 })
+    await this.page.keyboard.press(nom)
   }
 
   async tenir(touches, f, secondes, arg) {
@@ -93,7 +83,7 @@ export class Joueur {
   }
 
   clic(button = 'left') {
-    return this.page.mouse.click(this.souris.x, this.souris.y, { button, delay: 60 })
+    return this.page.mouse.click(this.souris.x, this.souris.y, { button })
   }
 
   /** The first click asks for the mouse; the next ones count. */
@@ -171,22 +161,22 @@ async function carte(j, dire) {
   let depart = await ou()
   const marche = await j.tenir(['w'], () => __player.state.gait === 'walk', 2)
   await j.tenir(['w'], () => false, 1.5)
-  await dire('il marche', marche && distance(depart, await ou()) > 1.2)
+  dire('il marche', marche && distance(depart, await ou()) > 1.2)
   const court = await j.tenir(['Shift', 'w'], () => __player.state.gait === 'run', 2)
-  await dire('il court', court)
+  dire('il court', court)
   await j.touche('c')
   const bas = await j.jusqua(() => __player.moves.crouch && __player.moves.camK > 0.9, 2)
-  await dire("il s'accroupit", bas)
+  dire("il s'accroupit", bas)
   await j.page.keyboard.down('w')
   await j.passer(0.4)
   await j.touche('Space')
   const roule = await j.jusqua(() => __player.moves.act?.kind === 'roll', 1)
   await j.page.keyboard.up('w')
-  await dire('il fait une roulade', roule)
+  dire('il fait une roulade', roule)
   await j.jusqua(() => !__player.moves.act, 3)
   if (await j.lire(() => __player.moves.crouch)) await j.touche('c')
   await j.touche('Space')
-  await dire('il saute', await j.jusqua(() => __player.moves.y > 0.25, 2))
+  dire('il saute', await j.jusqua(() => __player.moves.y > 0.25, 2))
   await j.jusqua(() => !__player.moves.act, 3)
 
   // Somewhere the ground rises as much as a step does, and nothing stands on it.
@@ -209,8 +199,8 @@ async function carte(j, dire) {
     await j.poser(x - 0.3, z, Math.PI / 2)
     depart = await ou()
     await j.tenir(['w'], x => __player.dada.root.position.x > x, 3, x + 1.1)
-    await dire('il monte sur le talus', (await ou())[1] - depart[1] > 0.8 * monte)
-  } else await dire('il monte sur le talus', false)
+    dire('il monte sur le talus', (await ou())[1] - depart[1] > 0.8 * monte)
+  } else dire('il monte sur le talus', false)
 
   const cloture = await j.lire(() => {
     const { ax, az, bx, bz } = __player.world.W.jumps.find(
@@ -232,7 +222,7 @@ async function carte(j, dire) {
     6,
     cloture,
   )
-  await dire('il franchit la clôture', saute && passe)
+  dire('il franchit la clôture', saute && passe)
 
   const mur = await j.lire(() => {
     const { items } = __player.world.map
@@ -246,7 +236,7 @@ async function carte(j, dire) {
   depart = await ou()
   await j.tenir(['w'], () => false, 3.5)
   const avance = distance(depart, await ou())
-  await dire("un mur l'arrête", avance > 0.5 && avance < mur.loin - 0.2, `${avance} / ${mur.loin}`)
+  dire("un mur l'arrête", avance > 0.5 && avance < mur.loin - 0.2, `${avance} / ${mur.loin}`)
 
   const { spawn } = await j.lire(() => ({ spawn: __player.world.spawn }))
   await j.poser(spawn.x, spawn.z, spawn.yaw)
@@ -255,7 +245,7 @@ async function carte(j, dire) {
     ['3', 'rifle'],
     ['1', 'pistol'],
   ]
-  for (const [touche, cle] of armes) await dire(`il dégaine : ${cle}`, await j.degainer(touche, cle))
+  for (const [touche, cle] of armes) dire(`il dégaine : ${cle}`, await j.degainer(touche, cle))
 
   await j.epauler('aim')
   const sol = await j.lire(({ x, z, yaw }) => {
@@ -264,7 +254,7 @@ async function carte(j, dire) {
   }, spawn)
   const vise = await j.viser(sol)
   const auSol = await j.tirer()
-  await dire('il tire dans le sol', vise && auSol.coups === 1 && auSol.sur === 'décor')
+  dire('il tire dans le sol', vise && auSol.coups === 1 && auSol.sur === 'décor')
 
   const arbre = await j.lire(() => {
     for (const { x, y } of __player.world.map.items.filter(o => o.type === 'tree')) {
@@ -279,7 +269,7 @@ async function carte(j, dire) {
   await j.epauler('aim')
   const dansTronc = await j.viser(arbre.point, 0.35)
   const surArbre = await j.tirer()
-  await dire('il tire dans un arbre', dansTronc && surArbre.coups === 1 && surArbre.sur === 'décor')
+  dire('il tire dans un arbre', dansTronc && surArbre.coups === 1 && surArbre.sur === 'décor')
 }
 
 async function maison(j, dire) {
@@ -307,11 +297,7 @@ async function maison(j, dire) {
   const depart = await j.lire(() => __player.world.floor)
   const monte = await j.tenir(['w'], y => __player.dada.root.position.y > y - 0.02, 8, escalier.y)
   const arrivee = await j.lire(() => __player.world.floor)
-  await dire(
-    "il monte l'escalier",
-    monte && depart === ids[0] && arrivee === ids[1],
-    `${depart} → ${arrivee}`,
-  )
+  dire("il monte l'escalier", monte && depart === ids[0] && arrivee === ids[1], `${depart} → ${arrivee}`)
 }
 
 async function stand(j, dire) {
@@ -324,16 +310,16 @@ async function stand(j, dire) {
     })
   const vise = await j.viser(await poitrine(), 0.08)
   const { coups, sur } = await j.tirer()
-  await dire('il touche la cible', vise && coups === 1 && sur === 'cible')
-  await dire('elle saigne', await j.jusqua(() => __player.shooter.blood?.sources?.length > 0, 3))
+  dire('il touche la cible', vise && coups === 1 && sur === 'cible')
+  dire('elle saigne', await j.jusqua(() => __player.shooter.blood?.sources?.length > 0, 3))
   const tombe = () => __player.shooter.reactor?.down || __player.shooter.reactor?.dead
   for (let coup = 0; coup < 8 && !(await j.lire(tombe)); coup++) {
     await j.viser(await poitrine(), 0.1)
     await j.tirer()
     await j.passer(0.5)
   }
-  await dire('elle tombe', await j.jusqua(tombe, 90))
-  await dire('elle en meurt', await j.jusqua(() => __player.shooter.reactor?.dead, 90))
+  dire('elle tombe', await j.jusqua(tombe, 90))
+  dire('elle en meurt', await j.jusqua(() => __player.shooter.reactor?.dead, 90))
 }
 
 /** Once the loading screen has done its work, nothing that he does may halt the game to compile. */
@@ -347,58 +333,35 @@ async function chauffe(j, dire) {
   await j.tirer()
   await j.touche('f')
   await j.degainer('3', 'rifle')
-  await dire('la lunette', await j.jusqua(() => __player.state.scope > 0.95, 4))
+  dire('la lunette', await j.jusqua(() => __player.state.scope > 0.95, 4))
   await j.tirer()
   await j.jusqua(fin => __player.state.frame > fin, 30, debut + 120)
   const neufs = (await programmes()).filter(cle => !avant.includes(cle))
-  await dire('rien à compiler en jouant', neufs.length === 0, `${neufs.length} / ${avant.length}`)
+  dire('rien à compiler en jouant', neufs.length === 0, `${neufs.length} / ${avant.length}`)
 }
 
 const LIEUX = {
   carte: { page: 'player.html?carte=ext-essai', jouer: carte },
   maison: { page: 'player.html?carte=int-essai', jouer: maison },
   stand: { page: 'player.html', jouer: stand },
-  chauffe: { page: 'player.html?carte=ext-essai', jouer: chauffe },
+  chauffe: { page: 'player.html?carte=ext-essai', jouer: chauffe, chauffe: true },
 }
 
 /** `noter(name, passed, detail)` hears of every deed. */
-export async function promener(adresse, navigateur, noter, { lieux = Object.keys(LIEUX), photos } = {}) {
-  for (const lieu of lieux) {
-    const contexte = await navigateur.newContext({ viewport: TAILLE })
-    const page = await contexte.newPage()
-    const suivi = surveiller(page, { nom: `${lieu}  ` })
-    let n = 0
-    const dire = async (quoi, reussi, detail) => {
-      noter(`${lieu} : ${quoi}`, Boolean(reussi), detail)
-      if (photos) await page.screenshot({ path: join(photos, `${lieu}-${String(++n).padStart(2, '0')}.png`) })
-    }
+export async function promener(salle, noter) {
+  for (const [lieu, { page: adresse, jouer, chauffe = false }] of Object.entries(LIEUX)) {
+    const { page, suivi, fermer } = await salle.poste(lieu, { chauffe }, TAILLE)
+    const dire = (quoi, reussi, detail) => noter(`${lieu} : ${quoi}`, Boolean(reussi), detail)
     try {
-      await page.goto(adresse + LIEUX[lieu].page, { timeout: DELAI_PAGE })
-      await attendrePret(page, suivi, { delai: DELAI_PAGE })
+      await page.goto(adresse)
+      await attendrePret(page, suivi, { delai: DELAI })
       const erreur = page.locator('#loading.erreur')
       if (await erreur.count()) throw new Error(await erreur.textContent())
-      await LIEUX[lieu].jouer(new Joueur(page), dire)
-      noter(`${lieu} : sans erreur`, suivi.erreurs === 0)
+      await jouer(new Joueur(page, chauffe), dire)
+      dire('sans erreur', suivi.erreurs === 0)
     } catch (e) {
-      noter(`${lieu} : jusqu'au bout`, false, e.message)
+      dire("jusqu'au bout", false, e.message)
     }
-    await contexte.close()
+    await fermer()
   }
-}
-
-if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
-  const args = process.argv.slice(2)
-  const photos = args.find(a => a.startsWith('--photos='))?.slice(9)
-  const lieux = args.filter(a => Object.hasOwn(LIEUX, a))
-  if (photos) mkdirSync(photos, { recursive: true })
-  const [serveur, navigateur] = await Promise.all([servirPages(), lancerNavigateur()])
-  let echecs = 0
-  const noter = (nom, reussi, detail = '') => {
-    if (!reussi) echecs++
-    console.log(`${reussi ? 'passed' : 'FAILED'}  ${nom}${detail && `: ${detail}`}`)
-  }
-  await promener(serveur.adresse, navigateur, noter, { photos, ...(lieux.length > 0 && { lieux }) })
-  await navigateur.close()
-  await serveur.fermer()
-  process.exit(echecs ? 1 : 0)
 }

@@ -1,0 +1,89 @@
+// What `npm test` does with the built game under the host's server: it opens every page, tries the engine and the
+// session on their trial maps, and plays the game to each of its endings.
+import { readdirSync } from 'node:fs'
+import { availableParallelism } from 'node:os'
+import type { EndingId } from '../../src/jeu/types'
+import { attendrePret } from '../pages.mjs'
+import { cartesDuJeu } from '../recit/cartes'
+import { Solveur } from '../recit/solveur'
+import { bilan } from './bilan'
+import { promener } from './promenade.mjs'
+import { DELAI, Salle } from './salle'
+import { Seance } from './seance'
+import { visiter } from './visite.mjs'
+
+export type Noter = (nom: string, reussi: boolean, detail?: string) => void
+
+interface Banc {
+  jeu: string
+  salle: Salle
+  solveur: Solveur
+  noter: Noter
+  hasard: string
+}
+
+/** The longest first: they run side by side. */
+export const EPREUVES: Readonly<Record<string, (banc: Banc) => Promise<void>>> = {
+  A: banc => jouer(banc, 'from the title', ['A'], seance => seance.nouvellePartie()),
+  BC: banc => jouer(banc, 'from chapter 6', ['B', 'C'], seance => seance.auChapitre(6)),
+  pages: ouvrirLesPages,
+  visite: ({ salle, noter }) => visiter(salle, noter),
+  promenade: ({ salle, noter }) => promener(salle, noter),
+}
+/** That one page keeps busy, with its workers. */
+const PROCESSEURS = 2.5
+
+/** `jeu`: the built game's folder. */
+export async function eprouver(
+  jeu: string,
+  noter: Noter,
+  noms = Object.keys(EPREUVES),
+  hasard = process.env.VITE_HASARD ?? '',
+): Promise<void> {
+  const inconnue = noms.find(nom => !Object.hasOwn(EPREUVES, nom))
+  if (inconnue !== undefined) return noter(inconnue, false, 'there is no such trial')
+  const salle = await Salle.ouvrir(jeu)
+  const banc = { jeu, salle, solveur: new Solveur(cartesDuJeu()), noter, hasard }
+  const file = noms.values()
+  const enchainer = async () => {
+    for (const nom of file) await EPREUVES[nom](banc).catch(erreur => noter(nom, false, erreur.message))
+  }
+  await Promise.all(Array.from({ length: Math.max(1, availableParallelism() / PROCESSEURS) }, enchainer))
+  await salle.fermer()
+}
+
+/** Each loads without an error and becomes ready. Its shaders are compiled and linked, but nothing is drawn. */
+async function ouvrirLesPages({ jeu, salle, noter }: Banc): Promise<void> {
+  for (const fichier of readdirSync(jeu).filter(nom => nom.endsWith('.html'))) {
+    const { page, suivi, fermer } = await salle.poste(fichier, { carteGraphique: 'shaders', chauffe: true })
+    try {
+      await page.goto(fichier)
+      await attendrePret(page, suivi, { delai: DELAI })
+      noter(`page ${fichier}`, suivi.erreurs === 0, suivi.erreurs ? `${suivi.erreurs} errors` : '')
+    } catch (erreur) {
+      noter(`page ${fichier}`, false, (erreur as Error).message)
+    }
+    await fermer()
+  }
+}
+
+/** After each ending but the last, he takes the menu's offer to play the last chapter again. */
+async function jouer(
+  { salle, solveur, noter, hasard }: Banc,
+  depart: string,
+  fins: EndingId[],
+  commencer: (seance: Seance) => Promise<void>,
+): Promise<void> {
+  const seance = await Seance.ouvrir(salle, solveur, depart, { invincible: true, hasard })
+  const { suivi, fermer } = seance.poste
+  try {
+    for (const [i, voulue] of fins.entries()) {
+      await (i ? seance.rejouer() : commencer(seance))
+      const { fin } = await seance.jouer(voulue).finally(() => console.log(bilan(seance.resultat)))
+      noter(`${depart} to ending ${voulue}`, fin === voulue, fin === voulue ? '' : `he got ending ${fin}`)
+    }
+    noter(`${depart} without an error`, suivi.erreurs === 0)
+  } finally {
+    await fermer()
+  }
+}
