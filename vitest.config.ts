@@ -7,8 +7,10 @@ export default defineConfig({
   publicDir: 'app/jeu',
   optimizeDeps: {
     include: [
+      'gltf-validator',
       'three',
       'three/addons/controls/OrbitControls.js',
+      'three/addons/exporters/GLTFExporter.js',
       'three/addons/loaders/GLTFLoader.js',
       'three/addons/postprocessing/Pass.js',
       'three/addons/utils/BufferGeometryUtils.js',

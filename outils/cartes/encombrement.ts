@@ -1,5 +1,6 @@
 // What a furnished house must not have, told from the footprints of its real models. For the tests of interiors.
 import { fromBuildingLocal, polylineDistance, toBuildingLocal } from '../../src/world/geo'
+import { catalogModel } from '../../src/world/models/catalog'
 import type { MapItem, MapWorld, Point2 } from '../../src/world/types'
 
 /** Free floor on either side of a door and at either end of a stair. */
@@ -15,7 +16,9 @@ interface Emprise {
 }
 
 /** One line for each piece of furniture that stands in a wall, in another, or in the way. */
-export function encombrements({ map, furn }: MapWorld): string[] {
+export function encombrements({ map, furn: tous }: MapWorld): string[] {
+  // a sketch stands in at a size of its own, even for a rug
+  const furn = tous.filter(({ o }) => catalogModel(o))
   return furn.flatMap((meuble, i) => {
     const points = pointsDe(meuble)
     const touche = ({ o, w, d }: Emprise) =>

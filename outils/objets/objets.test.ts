@@ -1,14 +1,10 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { createRequire } from 'node:module'
+import { validateBytes } from 'gltf-validator'
 import { expect, it } from 'vitest'
 import { ITEM_KEYS, MODEL_FILE_KEYS } from '../../src/props/items/names'
 
 const JEU = new URL('../../app/jeu/', import.meta.url)
 const PNG_AVEC_ALPHA = 6
-
-const validateur: {
-  validateBytes(octets: Uint8Array): Promise<{ issues: { messages: { severity: number }[] } }>
-} = createRequire(import.meta.url)('gltf-validator')
 
 it('every item has its icon, 128 × 128 with transparency, and there are no others', () => {
   const noms = readdirSync(new URL('objets/', JEU))
@@ -20,8 +16,6 @@ it('every item has its icon, 128 × 128 with transparency, and there are no othe
 })
 
 it.each(MODEL_FILE_KEYS)('%s.glb is valid glTF', async cle => {
-  const { issues } = await validateur.validateBytes(
-    new Uint8Array(readFileSync(new URL(`objets3d/${cle}.glb`, JEU))),
-  )
+  const { issues } = await validateBytes(new Uint8Array(readFileSync(new URL(`objets3d/${cle}.glb`, JEU))))
   expect(issues.messages.filter(({ severity }) => severity === 0)).toEqual([])
 })

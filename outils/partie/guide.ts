@@ -1,5 +1,6 @@
 // What the pilot does next: everything that the map allows, nearest first; then another map on which something is
 // left; last what can't be taken back. No route is written down here: it all comes from the maps and the solver.
+import { toBuildingLocal } from '../../src/world/geo'
 import type { MapItem, WorldDoor } from '../../src/world/types'
 import { destinationDe, deType, nommes } from '../recit/cartes'
 import type { Lieu } from '../recit/plan'
@@ -9,6 +10,7 @@ import {
   type Etat,
   estPresent,
   etatDe,
+  laissePasser,
   PORTEES,
   type Solveur,
 } from '../recit/solveur'
@@ -22,6 +24,8 @@ const RADIO = { apres: 150, pres: 8 }
 /** Metres from a charge at which he fires it; beyond the nearest place to a thing that will do as well. */
 const ABRI = 7
 const JEU = 0.5
+/** Metres from which he pushes a door that has no key. */
+const SENS_UNIQUE = 1.4
 
 interface But extends Omit<Ordre, 'chemin'> {
   /** Names it among all errands of a game. */
@@ -91,8 +95,9 @@ export class Guide {
     this.accrocs.push(`${lieu}: gave up on ${sorte} ${nom} (${issue})`)
   }
 
-  /** After a death: what he did since the save is to be done again. */
+  /** After a death, or at his wits' end: everything is worth another try. */
   reprendre(): void {
+    this.laisses.clear()
     this.essais.clear()
   }
 
@@ -113,6 +118,7 @@ export class Guide {
       yield buts(actions)
     }
     yield this.issues(etat, true)
+    yield this.sensUniques(etat)
     const ailleurs = this.ailleurs(etat)
     const issues = this.issues(etat, false)
     yield issues.filter(({ vers }) => vers === ailleurs)
@@ -171,6 +177,17 @@ export class Guide {
       .pres(charge.x, charge.z, etage, 2 * ABRI)
       .filter(lieu => distance(lieu, charge) > ABRI)
     return { cle: 'charge', sorte: 'detoner', id: '', nom: 'the charge', but: charge, lieux, partout: true }
+  }
+
+  /** Those that are still shut, from the side on which they open. */
+  private sensUniques(etat: Etat): But[] {
+    const plan = this.solveur.plan(etat.carte)
+    return plan.sensUniques
+      .filter(porte => !laissePasser(porte, plan.map, etat))
+      .map(porte => {
+        const but = this.butDeBoite('ouvrir', porte, SENS_UNIQUE, etat)
+        return { ...but, lieux: but.lieux.filter(({ x, z }) => toBuildingLocal(porte, x, z)[1] < 0) }
+      })
   }
 
   private issues(etat: Etat, finales: boolean): (But & { vers: string })[] {

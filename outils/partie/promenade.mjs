@@ -324,8 +324,9 @@ async function stand(j, dire) {
 
 /** Once the loading screen has done its work, nothing that he does may halt the game to compile. */
 async function chauffe(j, dire) {
+  await j.passer(0.2)
   await j.lire(() => __player.focus.prechauffer())
-  const programmes = () => j.lire(() => __player.vp.renderer.info.programs.map(p => p.cacheKey))
+  const programmes = () => j.lire(() => __player.vp.renderer.info.programs.map(p => [p.id, p.name || p.type]))
   const avant = await programmes()
   const debut = await j.lire(() => __player.state.frame)
   await j.prendreSouris()
@@ -336,8 +337,8 @@ async function chauffe(j, dire) {
   dire('la lunette', await j.jusqua(() => __player.state.scope > 0.95, 4))
   await j.tirer()
   await j.jusqua(fin => __player.state.frame > fin, 30, debut + 120)
-  const neufs = (await programmes()).filter(cle => !avant.includes(cle))
-  dire('rien à compiler en jouant', neufs.length === 0, `${neufs.length} / ${avant.length}`)
+  const neufs = (await programmes()).filter(([id]) => !avant.some(([connu]) => connu === id))
+  dire('rien à compiler en jouant', neufs.length === 0, neufs.map(([, nom]) => nom).join(', '))
 }
 
 const LIEUX = {

@@ -14,8 +14,8 @@ const OUBLIES: Readonly<Record<EndingId, string[]>> = {
   B: ['Kevin Dawson'],
   C: ['Kevin Dawson', 'Deputy Jo Pierce'],
 }
-/** Deaths, and seconds of play, after which a chapter counts as lost. */
-const TROP = { morts: 12, secondes: 3600 }
+/** Deaths, waits for want of an idea, and seconds of play after which a chapter counts as lost. */
+const TROP = { morts: 12, attentes: 4, secondes: 3600 }
 /** Lines of the log that a failure shows. */
 const DERNIERES = 25
 
@@ -90,7 +90,7 @@ export class Seance {
     const guide = new Guide(this.solveur, OUBLIES[fin])
     this.resultat = { fin: null, chiffres: {}, accrocs: guide.accrocs }
     let ordre: Ordre | null = null
-    for (let morts = 0; ; ) {
+    for (let [morts, attentes] = [0, 0]; ; ) {
       const rapport = await this.ordonner(ordre)
       if (!rapport) {
         ordre = null
@@ -108,12 +108,16 @@ export class Seance {
         if (issue !== 'derange') this.noter(`${situer(rapport)}  ${ordre.sorte} ${ordre.nom}: ${issue}`)
       }
       ordre = guide.choisir(rapport)
-      if (!ordre) throw this.echec('finds nothing more to do', rapport)
+      if (ordre) continue
+      if (++attentes > TROP.attentes) throw this.echec('finds nothing more to do', rapport)
+      guide.accrocs.push(`${situer(rapport)}: finds nothing to do, and waits`)
+      guide.reprendre()
+      await this.ordonner('attendre')
     }
   }
 
   /** Null when the page has left meanwhile. */
-  private ordonner(ordre: Ordre | null): Promise<Rapport | null> {
+  private ordonner(ordre: Ordre | 'attendre' | null): Promise<Rapport | null> {
     // As text: the browser's own packing is slow for a way of a thousand points.
     return this.poste.page
       .evaluate(async texte => JSON.stringify(await __pilote.faire(JSON.parse(texte))), JSON.stringify(ordre))

@@ -70,7 +70,7 @@ export interface Chiffres {
 
 export interface Pilote {
   /** Waits until the game can be played, carries the order out and reports. Never answers when the page leaves. */
-  faire(ordre: Ordre | null): Promise<Rapport>
+  faire(ordre: Ordre | 'attendre' | null): Promise<Rapport>
   /** From the last menu, back to the start of the last chapter. */
   rejouer(): Promise<void>
   /** Steps until `vrai` holds, for so many seconds at most. With `dessin`, every frame is drawn. */

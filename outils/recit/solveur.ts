@@ -5,7 +5,7 @@ import { CHAPTERS } from '../../src/jeu/etat/chapitres'
 import type { GameState } from '../../src/jeu/types'
 import type { MapDocument, MapItem, WorldDoor } from '../../src/world/types'
 import { auChapitre, type Cartes, clesDe, destinationDe, deType, estSerrure, nommes, noms } from './cartes'
-import { type Lieu, Plan, type Region } from './plan'
+import { Plan, type Region } from './plan'
 
 /** Metres from which Dada acts, and from which he is taken to have met a group of monsters. */
 export const PORTEES = { objet: 1.5, personne: 1.8, porte: 2, bord: 0.8, monstre: 6 }
@@ -201,26 +201,11 @@ export function actionsPossibles(map: MapDocument, etat: Etat): Action[] {
 
 /** Whether a lock or a barrier lets Dada through. */
 export function laissePasser(obstacle: MapItem, map: MapDocument, etat: Etat): boolean {
+  // A door that opens from one side is remembered for every event of its map.
+  const carte = obstacle.key ? map.id : (map.evenement?.base ?? map.id)
   if (obstacle.type === 'door')
-    return obstacle.ouverte === 'oui' || etat.faits.has(`${map.id}:porte:${obstacle.id}`)
+    return obstacle.ouverte === 'oui' || etat.faits.has(`${carte}:porte:${obstacle.id}`)
   return !estPresent(obstacle, map, etat) || (!!obstacle.requis && porteSurLui(etat, obstacle.requis))
-}
-
-/** The shortest walk from a place to any of `buts`, past what the story keeps shut. */
-export function trajet(plan: Plan, depart: Lieu, buts: readonly Lieu[], etat: Etat): Lieu[] | null {
-  const voulus = new Set(buts)
-  const venus = new Map<Lieu, Lieu | null>([[depart, null]])
-  for (const lieu of venus.keys()) {
-    if (voulus.has(lieu)) {
-      const pas: Lieu[] = []
-      for (let ici: Lieu | null = lieu; ici; ici = venus.get(ici)!) pas.push(ici)
-      return pas.reverse()
-    }
-    for (const voisin of lieu.voisins)
-      if (!venus.has(voisin) && voisin.region.obstacles.every(o => laissePasser(o, plan.map, etat)))
-        venus.set(voisin, lieu)
-  }
-  return null
 }
 
 function actionDe(item: MapItem, map: MapDocument, etat: Etat): Omit<Action, 'carte' | 'item'> | null {

@@ -828,6 +828,9 @@ export interface Character {
   root: Group
   mesh: SkinnedMesh<BufferGeometry, Material>
   glass: SkinnedMesh<BufferGeometry, Material> | null
+  /** The painted atlas, and the finish of each of its texels; none when all are matte. */
+  map: CanvasTexture
+  finishMap: CanvasTexture | null
   skeleton: Skeleton
   bones: Record<string, Bone>
   rig: Rig

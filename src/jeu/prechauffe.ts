@@ -12,7 +12,7 @@ export interface PrewarmEntry {
   chapitre: number
 }
 
-const PREWARM_MAPS: readonly PrewarmEntry[] = [
+export const PREWARM_MAPS: readonly PrewarmEntry[] = [
   { carte: 'ext-v3ts4y--the-fall', chapitre: 1 },
   { carte: 'ext-v3ts4y--scientists-on-site', chapitre: 2 },
   { carte: 'ext-elk-hollow', chapitre: 3 },

@@ -236,10 +236,19 @@ export function foliageSway<M extends Material>(kind: string, material: M, dense
 /** Flat normals and a colour for each corner: dark at the foot, light towards a fixed sun, never quite even. */
 export function bakeVertexShade(
   geometry: BufferGeometry,
-  { y0 = 0, y1 = 1, dark = 0.45, seed = 1, tint = [1, 1, 1], uvScale, two = false }: ShadeOptions = {},
+  {
+    y0 = 0,
+    y1 = 1,
+    dark = 0.45,
+    seed = 1,
+    tint = [1, 1, 1],
+    uvScale,
+    two = false,
+    keepNormals,
+  }: ShadeOptions = {},
 ): BufferGeometry {
   const baked = geometry.index ? geometry.toNonIndexed() : geometry
-  baked.computeVertexNormals()
+  if (!keepNormals) baked.computeVertexNormals()
   const { position, normal } = baked.attributes
   if (!baked.attributes.uv)
     baked.setAttribute('uv', new BufferAttribute(new Float32Array(position.count * 2), 2))

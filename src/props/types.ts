@@ -19,6 +19,8 @@ export interface ShadeOptions {
   uvScale?: number | readonly [number, number] | null
   /** Lit alike from both sides, for leaves and cloth. */
   two?: boolean
+  /** Shades by the normals that the geometry has, in place of flat ones. */
+  keepNormals?: boolean
 }
 
 /** How a plant gives way to a body that walks through it. */

@@ -244,11 +244,17 @@ export interface ModelInfo {
   wall?: boolean
   hang?: HangInfo
   mirror?: MirrorInfo
-  chaine?: unknown
+  chaine?: ChainInfo
   seat?: unknown
 }
 
 export type Triple = [number, number, number]
+
+/** The height and the number of the next link above a hanging model's own chain. */
+export interface ChainInfo {
+  y: number
+  k: number
+}
 
 /** A wall-hung model's lowest and highest point above its base, and its half width. */
 export interface HangInfo {
@@ -1006,7 +1012,7 @@ export interface FinalHooks {
   scorch?: PlacedPass
   fire?: PlacedPass
   mirror?(world: MapWorld, item: MapItem, mirror: MirrorInfo, placement: Matrix4): void
-  chaineLustre?(world: MapWorld, item: MapItem, chaine: unknown, placement: Matrix4): void
+  chaineLustre?(world: MapWorld, item: MapItem, chaine: ChainInfo, placement: Matrix4): void
 
   [prop: `prop:${string}`]: ItemPass | undefined
   [fence: `fence:${string}`]:

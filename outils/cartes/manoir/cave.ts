@@ -48,6 +48,7 @@ function vins(p: Piece): void {
 }
 
 function ossuaire(p: Piece): void {
+  p.pose('light', 4, 3, N.LUEUR)
   p.paroi('O', [3, 'os'], [4.6, 'os'], [6.8, 'cocon:0'])
   p.paroi('S', [2.6, 'os'], [4.6, 'cocon:1'], [6.6, 'os'], [8.6, 'racines:1'])
   p.paroi('N', [5, 'os'], [6.6, 'graffiti:4'], [8.4, 'cocon:2'], [6.6, 'bougies'])
@@ -104,12 +105,12 @@ function geole(p: Piece, cellules: readonly Piece[]): void {
   p.paroi('O', [1.25, 'chaise:2'])
   p.meuble('sang:1', 16, 1.3, 90)
   for (const [i, cellule] of cellules.entries()) {
-    cellule.paroi('S', [2.25, 'chaînes'], [3.7, 'seau:0'])
+    cellule.paroi('S', [2.25, 'chaînes'], [3.8, 'seau:1'])
     cellule.paroi('E', [2, `graffiti:${i % 2 ? 4 : 3}`])
     cellule.meubler(['paille', 0.95, 2.7, 8 * i], ['bougies', 3.9, 0.7])
   }
   const [premiere, deKevin, deJo, derniere] = cellules
-  premiere.meuble('os', 2.6, 2.8)
+  premiere.meuble('os', 2.4, 2.8)
   derniere.meuble('racines:0', 2.4, 2.4)
   derniere.pose('item', 3, 2.6, { ...N.BALLES, ...CH6 })
   for (const cellule of [deKevin, deJo]) cellule.pose('light', 3.4, 1.2, { ...N.LUEUR, power: 0.6 })
@@ -148,8 +149,8 @@ function geole(p: Piece, cellules: readonly Piece[]): void {
 
 function chaufferie(p: Piece, soute: Piece): void {
   p.paroi('N', [9.8, 'chaudière'], [2.4, 'racines:1'], [6.6, 'racines:1'])
-  p.paroi('S', [8, 'outils:1'], [10, 'bidons:0'], [1.2, 'tonneau:0'])
-  p.meubler(['racines:0', 4.5, 1.2], ['chaise:2', 8.8, 4, 20], ['seau:0', 12.2, 2.6])
+  p.paroi('S', [8, 'outils:1'], [10.2, 'bidons:0'], [1.2, 'tonneau:0'])
+  p.meubler(['racines:0', 4.5, 1.2], ['chaise:2', 8.8, 4, 20], ['seau:1', 12.2, 2.6])
   p.contre('O', 3.4, 'coffre').radio('Radio de la chaufferie')
   p.contre('O', 5.2, 'caisses:1').objet({ ...N.BOITE, ...CH6 })
   p.dire(

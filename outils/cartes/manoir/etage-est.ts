@@ -48,7 +48,7 @@ function visions(p: Piece): void {
   p.meubler(['chevalet:3', 1.5, 5.8, 85], ['chevalet:1', 1.6, 8.6, 70], ['chevalet:5', 5, 7, 20])
   p.meubler(['chevalet:6', 8.4, 7.6, 290], ['chevalet:7', 8.3, 11.4, 130])
   p.meubler(['candélabre', 2.6, 1.6], ['candélabre', 0.8, 7.2], ['candélabre', 9.2, 9], ['bougies', 5.9, 6.6])
-  p.meubler(['paille', 1.3, 12.2, 10], ['bidons:1', 7.9, 9.4], ['seau:0', 4.1, 6.6], ['sang:2', 5.3, 5.6])
+  p.meubler(['paille', 1.3, 12.2, 10], ['bidons:1', 7.9, 9.4], ['seau:1', 3.7, 6.6], ['sang:2', 5.3, 5.6])
   p.pose('light', 4.6, 4.8, { ...N.LUEUR, power: 1.5 })
   p.paroi('O', [4.4, 'tableau:11'], [10.4, 'tableau:15'])
   p.paroi('E', [5.6, 'tableau:13'], [12.4, 'graffiti:3'])
@@ -118,14 +118,14 @@ function atelier(p: Piece): void {
     [1.2, 'tête de cerf:0'],
     [2.7, 'tête de cerf:1'],
     [4.2, 'tête de cerf:0'],
-    [6, 'tas de bois:1'],
+    [5.8, 'tas de bois:1'],
   )
   p.paroi('N', [2, 'crochets:1'], [4.4, 'crochets:1'], [6.3, 'outils:2'])
-  p.paroi('S', [3.3, 'plan de travail:1'], [6.7, 'bidons:0'], [9.2, 'tonneau:1'])
+  p.paroi('S', [3.5, 'plan de travail:1'], [6.7, 'bidons:1'], [9.2, 'tonneau:1'])
   p.meubler(
     ['billot', 5.6, 3.9, 15],
     ['os', 0.95, 2.9],
-    ['candélabre', 2.2, 4.8],
+    ['candélabre', 2.2, 4.1],
     ['chaise:2', 3.6, 2.7, 200],
   )
   p.meuble('caisses:1', 3.2, 3.9, 10).objet(

@@ -56,7 +56,7 @@ function dortoir(p: Piece): void {
     ['table:4', 3.2, 10.3],
     ['candélabre', 4.9, 0.6],
   )
-  p.meubler(['symbole:1', 6.9, 2.4], ['tonneau:3', 9.8, 8.4], ['seau:0', 9.8, 9.3])
+  p.meubler(['symbole:1', 6.9, 2.4], ['tonneau:3', 9.8, 8.4], ['seau:1', 9.8, 9.3])
   p.meuble('coffre', 4.4, 6.3, 270).objet(
     N.cle(
       N.PASSE,

@@ -64,7 +64,7 @@ function serre(p: Piece): void {
 function communs(p: Piece): void {
   p.paroi('E', [3.2, 'cheminée:2'])
   p.paroi('N', [5.6, 'sonnettes'], [5.6, 'coffre'], [2.4, 'armoire:0'], [3.9, 'horloge'])
-  p.paroi('S', [8.2, 'tas de bois:0'], [1.4, 'tableau:7'])
+  p.paroi('S', [1.4, 'tableau:7'])
   p.meuble('table:2', 5.8, 3.1)
     .avec('vaisselle:0', 0.6)
     .avec('chaise:2', -0.5, -0.8, 5)
@@ -98,7 +98,7 @@ function communs(p: Piece): void {
 
 function couloir(p: Piece): void {
   p.paroi('N', [10.2, 'graffiti:3'], [13.7, 'graffiti:2'], [4.6, 'tableau:10'])
-  p.paroi('S', [11.6, 'racines:1'], [5.4, 'seau:0'])
+  p.paroi('S', [11.6, 'racines:1'], [5.4, 'seau:1'])
   p.meubler(
     ['sang:1', 14.4, 1.3, 85],
     ['bougies', 11, 0.5],
@@ -132,7 +132,7 @@ function office(p: Piece): void {
 function souillarde(p: Piece): void {
   p.paroi('O', [1.75, 'évier'])
   p.paroi('E', [1.75, 'plan de travail:2'], [1.75, 'casseroles:0'])
-  p.meubler(['seau:0', 1.1, 0.5], ['bidons:0', 1.1, 2.95], ['bougies', 4.2, 3])
+  p.meubler(['seau:1', 1.3, 0.6], ['tonneau:3', 1.3, 2.95], ['bougies', 4.2, 3])
 }
 
 function cuisine(p: Piece): void {
@@ -141,7 +141,7 @@ function cuisine(p: Piece): void {
   p.paroi('O', [3.8, 'évier'])
   p.paroi('S', [5.1, 'crochets:0'], [0.8, 'tonneau:0'])
   p.meuble('table:2', 5.2, 3.4).avec('casseroles:1').avec('chaise:2', -1.4, 0.2, 70).avec('vaisselle:1', 0.6)
-  p.meubler(['billot', 7.6, 3.6, 80], ['sang:0', 7.2, 3.2, 140], ['tas de bois:1', 5, 0.8])
+  p.meubler(['billot', 7.6, 3.6, 80], ['sang:0', 7.2, 3.2, 140], ['caisses:1', 4.9, 0.5])
   p.pose('monster', 3.4, 1.8, { ...groupe('Le cuisinier', 'zombie', 'dort', CAVE), radius: 1, coriace: 2 })
 }
 
@@ -163,7 +163,7 @@ function gardeManger(p: Piece): void {
 }
 
 function escalier(p: Piece): void {
-  p.paroi('E', [1.4, 'caisses:0'], [8.6, 'graffiti:4'], [9.9, 'seau:0'], [3.1, 'outils:1'])
+  p.paroi('E', [1.4, 'caisses:0'], [8.6, 'graffiti:4'], [9.9, 'seau:1'], [3.1, 'outils:1'])
   p.meuble('bougies', 2.2, 8.6)
   p.dire(
     'The Back Stairs',

@@ -19,7 +19,7 @@ export function bapteme(): MapDocument {
   const lieu = Chantier.evenement(village(), `${VILLAGE}--the-baptism`, 'The Baptism', 1, {
     description: 'La dernière heure de la nuit. Tout le village est au baptême.',
     lumiere: 'aube',
-    meteo: 'clair',
+    meteo: 'nuageux',
     fog: 'légère',
     vent: 50,
   })

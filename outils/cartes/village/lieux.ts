@@ -60,9 +60,9 @@ export function ferme(lieu: Chantier): Cour {
   lieu.sol('boue', dans(CHAMP))
   lieu.pose('fence', { ...CLOTURES.bois, pts: ligne(130, 212.4, 130, 202, 146, 201.6) })
   planter(lieu, ['épouvantail', 134, 205, 60], ['épouvantail', 147, 205, 40], ['potager', 139.4, 206.4, 80])
-  planter(
-    lieu,
-    ['chêne', 142, 172, 0, 1.1],
+  for (const pts of [ligne(147, 164.4, 139.4, 156, 133, 153), ligne(146.4, 173, 135.4, 160.8, 130, 158.6)])
+    lieu.pose('fence', { ...CLOTURES.muret, pts })
+  planter(lieu, ['chêne', 142, 173, 0, 1.1],
     ['autel de route', 150.4, 166, 180],
     ['botte de foin:1', 134, 180, 30],
   )
@@ -88,9 +88,7 @@ export function place(lieu: Chantier): void {
     211,
     111.4,
     88.6,
-    96.6,
-    88.6,
-  )
+    96.6, 88.6, 110.6, 95.4)
   for (const [x, y] of lampes) planter(lieu, ['lampadaire', x, y])
   planter(lieu, ['pilori', 122.6, 163.6, 130], ['cage:1', 126.6, 160.6, 40], ['cage:0', 119, 166.6, 150])
   planter(
@@ -180,6 +178,7 @@ function cimetiere(lieu: Chantier): void {
   lieu.pose('path', { kind: 'sentier', width: 2.4, pts: ligne(71, 170, 50, 170, 42, 173, 42, 191.5) })
   lieu.pose('path', { kind: 'sentier', width: 2, pts: ligne(43, 152, 39, 156, 39.5, 166, 42, 173) })
   lieu.pose('zone', { kind: 'brume', pts: cercle(41, 172, 22, 13, 12) })
+  lieu.sol('terre', dans(ligne(19, 157, 63, 160, 63, 185, 19, 182)))
   const g = rngOf('village:tombes')
   const rangs = [
     [22, 35, 160],
@@ -196,7 +195,7 @@ function cimetiere(lieu: Chantier): void {
           `tombe:${pick(g, [0, 0, 1, 2])}`,
           x + g() - 0.5,
           y + g() - 0.5,
-          (350 + 20 * g()) % 360,
+          (170 + 20 * g()), 1.2,
         ])
   for (const x of [48, 51, 54.4, 58]) planter(lieu, ['tombe:3', x, 163.6 + g(), 172 + 16 * g()])
   planter(

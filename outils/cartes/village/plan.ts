@@ -65,6 +65,7 @@ export function sols(lieu: Chantier): void {
     .sol('terre', (x, y) => loin(x, y) < 16 + 8 * mottes(x, y))
 .sol('boue', (x, y) => loin(x, y) < 7 + 6 * mottes(x, y))
 .sol('terre', pres(ROUTE_11, 5))
+.sol('terre', pres(HALAGE, 2.2))
 .sol('terre', (x, y) => Math.hypot(x - FIN.x, y - FIN.y - 5) < 11 + 3 * mottes(x, y))
     .sol('boue', (x, y) => Math.hypot(x - ETANG.x, (y - ETANG.y) * 1.25) < 12)
     .sol('boue', (x, y) => Math.hypot(x - 153, y - 186) < 7 + 3 * mottes(x, y))
@@ -72,7 +73,7 @@ export function sols(lieu: Chantier): void {
 
 export function rues(lieu: Chantier): void {
   lieu.pose('path', { name: 'Route 11', kind: 'route', width: 6.5, pts: ROUTE_11 })
-  lieu.pose('path', { kind: 'sentier', width: 2.2, pts: HALAGE })
+  lieu.pose('path', { kind: 'chemin', width: 3.2, pts: HALAGE })
   for (const [name, width, pts] of RUES) lieu.pose('path', { name, kind: 'chemin', width, pts })
 }
 

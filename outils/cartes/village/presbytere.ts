@@ -56,7 +56,7 @@ function auSalon(p: Piece): void {
 function aLaCuisine(p: Piece): void {
   p.paroi('E', [1, 'poêle'], [3.8, 'évier'])
   p.paroi('N', [2.9, 'bocaux:0'])
-  p.meuble('table:4', 2.3, 3.9)
+  p.meuble('table:5', 2.3, 3.9)
     .avec('bougies', 0.2, -0.15)
     .avec('chaise:2', -0.9, -0.2, 100)
     .objet(
@@ -98,10 +98,10 @@ function auBureau(p: Piece): void {
 
 /** Pike gave up his bed to Eli, the last nights before his baptism. */
 function aLaChambre(p: Piece): void {
-  p.contre('N', 4.6, 'lit:2')
-  p.paroi('N', [0.9, 'armoire:0'], [4.6, 'tableau:12'])
+  p.contre('N', 4.6, 'lit:0')
+  p.paroi('N', [0.9, 'armoire:0'], [3.2, 'tableau:12'])
   p.meubler(['tapis:1', 2.6, 2.6], ['chevalet', 2.2, 0.9, 170])
-  p.contre('E', 3, 'table:4')
+  p.contre('E', 3.3, 'table:5')
     .avec('bougies', 0.2)
     .objet(
       ecrit(
@@ -111,5 +111,5 @@ function aLaChambre(p: Piece): void {
       ),
       -0.15,
     )
-  p.contre('S', 4.7, 'coffre').objet(TROUSSE, -0.2).objet(BALLES, 0.25)
+  p.contre('S', 4.3, 'coffre').objet(TROUSSE, -0.2).objet(BALLES, 0.25)
 }

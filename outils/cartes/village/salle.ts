@@ -56,7 +56,7 @@ function vestibule(p: Piece): void {
   p.paroi('S', [3, 'seau:0'], [4.6, 'candélabre'], [12.6, 'tas de bois:0'])
   p.meubler(['tapis:2', 7, 2, 90], ['chaise:2', 11.6, 1.6, 70])
   p.contre('N', 10.8, 'coffre').radio('Radio de la salle')
-  p.contre('S', 10, 'table:4')
+  p.contre('S', 10, 'table:5')
     .avec('bougies', 0.15)
     .objet(
       ecrit(
@@ -75,7 +75,7 @@ function vestibule(p: Piece): void {
 
 function office(p: Piece): void {
   p.meuble('autel', 7, 1.5, 180)
-  p.meuble('table:4', 4.2, 1.6, 160).objet({
+  p.meuble('table:5', 4.2, 1.6, 160).objet({
     kind: 'clé',
     name: N.CLE_DU_DIACRE,
     texte:
@@ -94,7 +94,7 @@ function office(p: Piece): void {
   p.paroi('N', [7, 'tête de cerf:0'], [4.8, 'graffiti:0'], [10.4, 'graffiti:5'])
   p.meuble('piano', 3.4, 12.2, 90)
   p.paroi('S', [4.6, 'tableau:4'], [10.4, 'graffiti:1'])
-  p.contre('S', 12.6, 'coffre').objet(CARTOUCHES)
+  p.contre('E', 6.55, 'coffre').objet(CARTOUCHES)
   for (const u of [1.6, 12.4]) p.pose('light', u, 8, { ...LUNE, color: '#b9c0c8' })
   p.pose('monster', 7.6, 4.2, {
     ...N.CH3,
@@ -124,7 +124,7 @@ function vestiaire(p: Piece): void {
 function baptistere(p: Piece): void {
   p.meubler(['baignoire', 2.9, 0.75, 90], ['sang:2', 2.6, 1.9, 20], ['bougies', 4, 2], ['seau:1', 0.7, 0.7])
   p.paroi('E', [1.2, 'racines:1'])
-  p.contre('S', 1, 'table:4')
+  p.contre('S', 1, 'table:5')
     .objet(TROUSSE, 0.18)
     .objet(
       ecrit(

@@ -126,7 +126,7 @@ function parLaScierie(lieu: Chantier): void {
     'Dada : La scierie Ashford. Fermée depuis vingt ans, et ça sent la sève fraîche.',
   )
   trouver(lieu, CHARGEUR, { x: 153.4, y: 222.6 })
-  roder(lieu, 'Le scieur', 'zombie', 'embuscade', { x: 155.4, y: 221.6, radius: 2, coriace: 1 })
+  roder(lieu, 'Le scieur', 'zombie', 'embuscade', { x: 155.4, y: 221.6, radius: 8, coriace: 1 })
   trouver(
     lieu,
     ecrit(
@@ -189,7 +189,7 @@ function ruelles(lieu: Chantier, cours: Cours): void {
   trouver(lieu, TROUSSE, Harlan.en(4, 7))
   trouver(lieu, BOITE, Hobbs.en(4.4, 6.6))
   trouver(lieu, BALLES, Cyr.en(2.6, -6))
-  roder(lieu, 'What Cyr Caught', 'créature', 'surgit', { ...Cyr.en(-0.6, -10), radius: 3, coriace: 0 })
+  roder(lieu, 'What Cyr Caught', 'créature', 'surgit', { ...Cyr.en(-0.6, -10), radius: 6, coriace: 0 })
   trouver(lieu, CARTOUCHES, Dunning.en(-2.2, 7))
   trouver(
     lieu,
@@ -224,8 +224,7 @@ function ruelles(lieu: Chantier, cours: Cours): void {
     name: 'Mary Ann Cole',
     behavior: 'embuscade',
     ...Cole.en(5.8, -0.6),
-    radius: 2,
-    coriace: 1,
+    radius: 8, coriace: 1,
   })
 }
 
@@ -280,8 +279,8 @@ function chezLeDiacre(lieu: Chantier, { presbytere }: Cours): void {
     { ...CH3, x: 50, y: 168, w: 24, d: 14 },
     'Dada : Quatre tombes fraîches. La terre a été poussée par en dessous.',
   )
-  roder(lieu, 'Ezra', 'zombie', 'embuscade', { x: 43.6, y: 177.4, radius: 3 })
-  roder(lieu, 'Obadiah', 'créature', 'surgit', { x: 33, y: 175.2, radius: 6, coriace: 0 })
+  roder(lieu, 'Ezra', 'zombie', 'embuscade', { x: 43.6, y: 176, radius: 10 })
+  roder(lieu, 'Obadiah', 'créature', 'surgit', { x: 36, y: 175.2, radius: 7, coriace: 0 })
   const rentrent = VOISINS.map(([famille]) => {
     const { x, y } = lieu.map.items.find(({ type, name }) => type === 'npc' && name!.endsWith(famille))!
     return `${famille}:${x},${y}`
@@ -309,7 +308,7 @@ function chezLeDiacre(lieu: Chantier, { presbytere }: Cours): void {
 function masques(lieu: Chantier): void {
   const guet = (name: string, x: number, y: number, vers: [number, number], champs: Champs) =>
     roder(lieu, name, SECTE, 'dort', { si: CLOCHE, x, y, rot: cap(x, y, ...vers), radius: 9, ...champs })
-  guet('The Mourners', 54, 167.4, [54, 160], { count: 2, arme: 'machette', perso: 'KZV-BAP01R', radius: 6 })
+  guet('The Mourners', 54, 167.4, [42, 174], { count: 2, arme: 'machette', perso: 'KZV-BAP01R', radius: 6 })
   guet('The Woodcutters', PLACE.x - 6, PLACE.y - 2, [70, 156], {
     count: 3,
     arme: 'mixte',

@@ -16,7 +16,7 @@ const GARDE = { monstre: 8, rampant: 4, baptise: 18, recul: 2.8, etage: 2.2 }
 /** Metres up to which he goes for the head, takes the shotgun, and from which the rifle. */
 const PORTEE = { tete: 7, pompe: 4.5, carabine: 11 }
 /** Radians: his hand's error at most, near enough to fire, off the picture's middle to raise and to lower the gun. */
-const MAIN = { erreur: 0.024, assez: 0.02, lever: 0.3, baisser: 0.6 }
+const MAIN = { erreur: 0.045, assez: 0.02, lever: 0.3, baisser: 0.6 }
 /** Seconds of aiming before a shot; without one until he gives up; and for which he leaves that enemy alone then. */
 const TEMPS = { visee: 0.55, patience: 5, oubli: 4 }
 /** Rounds kept back, by chapter. */
@@ -32,10 +32,13 @@ export interface Ennemi {
   rampe: boolean
 }
 
+const erreur = () => (MAIN.erreur * (between(-1, 1) + between(-1, 1))) / 2
+const trembler = () => ({ cote: erreur(), haut: erreur() })
+
 export class Combat {
   private readonly laisses = new Map<Character, number>()
   private viseT = 0
-  private tremble = { cote: 0, haut: 0 }
+  private tremble = trembler()
   private readonly point: Vector3
   private readonly oeil: Vector3
 
@@ -152,8 +155,7 @@ export class Combat {
     const avant = state.shots
     this.j.mains.clic(0)
     if (state.shots === avant) return false
-    const erreur = () => (MAIN.erreur * (between(-1, 1) + between(-1, 1))) / 2
-    this.tremble = { cote: erreur(), haut: erreur() }
+    this.tremble = trembler()
     this.viseT = 0
     return true
   }

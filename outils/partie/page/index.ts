@@ -8,6 +8,8 @@ import { dessiner, image, PAS, patienter, preparerMachine } from './machine'
 
 /** Milliseconds that a map may take to load, on however slow a machine. */
 const CHARGEMENT = 600_000
+/** Seconds in which somebody who was frightened may calm down. */
+const ATTENTE = 20
 
 let equipe: { j: Joueur; combat: Combat } | undefined
 
@@ -23,21 +25,26 @@ async function arriver(): Promise<NonNullable<typeof equipe>> {
   }
 }
 
-async function faire(ordre: Ordre | null): Promise<Rapport> {
+async function faire(ordre: Ordre | 'attendre' | null): Promise<Rapport> {
   equipe ??= await arriver()
   const { j, combat } = equipe
   try {
     await j.pas()
-    return rapport(j, ordre ? await new Course(j, combat, ordre).courir() : 'fait')
+    if (ordre === 'attendre') await souffler(j, combat)
+    return rapport(j, ordre && ordre !== 'attendre' ? await new Course(j, combat, ordre).courir() : 'fait')
   } catch (erreur) {
     if (erreur instanceof FinDuJeu) return rapport(j, 'fin')
     throw erreur
   }
 }
 
+async function souffler(j: Joueur, combat: Combat): Promise<void> {
+  for (const fin = j.temps + ATTENTE; j.temps < fin; await j.pas()) await combat.seDefendre()
+}
+
 function rapport({ jeu, ici, P, compte }: Joueur, issue: Issue): Rapport {
   const { charged, crane, spawners } = jeu
-  const gens = (P.state.people?.list ?? []).filter(p => !p.gone && !p.dead && !jeu.escorte.has(p))
+  const gens = (P.state.people?.list ?? []).filter(p => !p.gone && !p.dead && !p.external && !jeu.escorte.has(p))
   return {
     issue,
     partie: jeu.p,

@@ -47,10 +47,6 @@ export class Joueur {
     while (await this.reagir())
   }
 
-  async attendre(secondes: number): Promise<void> {
-    for (const fin = this.temps + secondes; this.temps < fin; ) await this.pas()
-  }
-
   /** The action key, and the gesture to its end. */
   async agir(): Promise<void> {
     this.mains.tenir()

@@ -8,10 +8,13 @@ import type { Reglages } from '../types'
 export const PAS = 1 / 20
 /** Milliseconds that pass with each look at the clock: whoever spins until a time gets there. */
 const TIC = 1e-4
+/** Frames in a row: between two batches the browser lays the page out, which costs as much as a frame. */
+const D_AFFILEE = 10
 const CLE_PAGES = 'pilote.pages'
 const TRACES = ['drawArrays', 'drawElements', 'drawArraysInstanced', 'drawElementsInstanced'] as const
 
 let maintenant: number | null = null
+let images = 0
 let dessin = false
 const commandes = new Set<unknown>()
 
@@ -44,9 +47,9 @@ export async function image(): Promise<void> {
   const { vp } = globalThis.__player!
   maintenant = (maintenant ?? performance.now()) + 1000 * PAS
   vp.onFrame!(PAS, maintenant / 1000)
-  // What drawing does on the side, and the next frame reads.
-  vp.scene.updateMatrixWorld()
-  await ceder()
+  // What drawing does on the side, and the next frame reads. From the scene itself, it would move the map too.
+  for (const objet of vp.scene.children) objet.updateMatrixWorld()
+  if (++images % D_AFFILEE === 0) await ceder()
   while (commandes.size) await patienter(5)
 }
 

@@ -84,6 +84,8 @@ export function assembleCharacter(
     root,
     mesh,
     glass,
+    map,
+    finishMap,
     skeleton,
     bones: byName,
     rig,

@@ -19,7 +19,7 @@ export function dedupePolyline(points: readonly Vector2[]): Vector2[] {
   return points.filter((p, i) => !i || p.distanceTo(points[i - 1]) > 1e-5)
 }
 
-export function leftNormal2d(a: Vector2, b: Vector2): Vector2 {
+function leftNormal2d(a: Vector2, b: Vector2): Vector2 {
   return new Vector2(a.y - b.y, b.x - a.x).normalize()
 }
 

@@ -10,12 +10,12 @@ import { clearGlassMaterial, porcelainMaterial, silverMaterial, wineMaterial } f
 const { min, PI } = Math
 
 // biome-ignore format: a profile
-export const PLATE_PROFILE: LatheProfile = [
+const PLATE_PROFILE: LatheProfile = [
   [0, 0.0035], [0.066, 0.0035], [0.07, 0], [0.078, 0.001], [0.124, 0.016], [0.132, 0.021], [0.127, 0.0225],
   [0.082, 0.0085], [0, 0.0085],
 ]
 // biome-ignore format: a profile
-export const WINE_GLASS_PROFILE: LatheProfile = [
+const WINE_GLASS_PROFILE: LatheProfile = [
   [0.032, 0], [0.006, 0.008], [0.004, 0.066], [0.03, 0.098], [0.036, 0.13], [0.0345, 0.162], [0.0325, 0.162],
   [0.0335, 0.13], [0.028, 0.1], [0, 0.074],
 ]

@@ -130,7 +130,7 @@ export function addTipped(b: SeatingBuilder, placement: Matrix4, pivot: Point2, 
 }
 
 /** Lays the parts on the side of their outline (z, y) that best faces `direction` and can bear `pivot`. */
-export function layOnSideMatrix(entries: readonly RecordedPart[], direction: Point2, pivot: Point2): Matrix4 {
+function layOnSideMatrix(entries: readonly RecordedPart[], direction: Point2, pivot: Point2): Matrix4 {
   const hull = convexHull2d(
     entries.flatMap(
       ([
@@ -180,7 +180,7 @@ export function addTableFrame(
   }
 }
 
-export function turnedLegProfile(h: number, r: number): BufferGeometry {
+function turnedLegProfile(h: number, r: number): BufferGeometry {
   // biome-ignore format: a profile
   return lathe([
     [0, 0], [0.85 * r, 0], [0.95 * r, 0.008], [1.1 * r, 0.03], [0.6 * r, 0.25 * h], [1.2 * r, 0.45 * h],

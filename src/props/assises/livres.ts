@@ -38,7 +38,7 @@ const OPEN = { w: 0.16, d: 0.23, leaves: 0.016, page: 0.148 }
 const INKWELL_COLLAR: LatheProfile = [[0.02, 0], [0.02, 0.012], [0.016, 0.012], [0.016, 0.004], [0, 0.004]]
 
 /** From y = 0 to `t`; the corners of its fore edge, at +x, are round. */
-export function bookCoverGeometry(w: number, d: number, t: number, r = 0.007): BufferGeometry {
+function bookCoverGeometry(w: number, d: number, t: number, r = 0.007): BufferGeometry {
   const outline = new Shape()
     .moveTo(-w / 2, -d / 2)
     .absarc(w / 2 - r, r - d / 2, r, -PI / 2, 0)

@@ -34,7 +34,7 @@ type Overrides = MeshStandardMaterialParameters
 
 /** Every binding is this one leather, tinted. */
 const BINDING = '#c8bcb0'
-export const BINDING_LEATHER_BASE = hexToTint(BINDING)
+const BINDING_LEATHER_BASE = hexToTint(BINDING)
 /** Food up to this roughness gleams. */
 const GLOSSY = 0.35
 
@@ -43,7 +43,7 @@ export function seatingMaterial<T extends Material>(key: string, make: () => T):
 }
 
 /** A new material every time. */
-export function smoothFurnitureMaterial(overrides: Overrides): MeshStandardMaterial {
+function smoothFurnitureMaterial(overrides: Overrides): MeshStandardMaterial {
   return new MeshStandardMaterial({
     vertexColors: true,
     roughness: 0.5,
@@ -72,7 +72,7 @@ export function reflecting(intensity: number): Overrides {
 }
 
 /** Linear, as a material's own colour would be. */
-export function hexToTint(colour: string): Triple {
+function hexToTint(colour: string): Triple {
   const { r, g, b } = new Color(colour)
   return [r, g, b]
 }

@@ -29,7 +29,7 @@ const UNKNOWN_SHEET = { ...SHEETS.lettre, paint: paintPage }
 const ENGRAVED = 'rgba(28,24,20,0.9)'
 const PRINTED = 'rgba(30,26,22,0.9)'
 
-export function paperTexture(kind: PaperKind, n = 0): Texture {
+function paperTexture(kind: PaperKind, n = 0): Texture {
   return seatingCanvasTexture(`papier:${kind}:${n}`, 128, 176, (ctx, w, h) => {
     const { ground, paint } = SHEETS[kind] ?? UNKNOWN_SHEET
     const g = rng(9100 + 37 * n + 3 * kind.charCodeAt(0))

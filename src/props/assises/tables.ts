@@ -52,6 +52,7 @@ const TABLES = [
 ]
 
 const BLOTTER = 0.784
+const DOILY = 0.691
 const READING_PILE: BookSize[] = [
   ['#4a2010', 0.19, 0.05, 0.26],
   ['#1e2a3a', 0.17, 0.042, 0.24],
@@ -113,8 +114,8 @@ function buildPedestalTable(b: SeatingBuilder): Group {
   leg.lineTo(0.29, 0).lineTo(0.315, 0).lineTo(0.31, 0.03).bezierCurveTo(0.2, 0.09, 0.15, 0.22, 0.04, 0.34)
   for (let k = 0; k < 3; k++)
     add(b, board(leg, 0.022, 0.007, 6).rotateY((TAU * k) / 3 + 0.5), wood, { smooth: 0.6 })
-  add(b, flatDisc(0.17, 24).translate(0, 0.691, 0), laceDoilyMaterial(), { two: true, dark: 0.9 })
-  const y = addOilLamp(b, 0, 0.691, 0)
+  add(b, flatDisc(0.17, 24).translate(0, DOILY, 0), laceDoilyMaterial(), { two: true, dark: 0.9 })
+  const y = addOilLamp(b, 0, DOILY, 0)
   addMatches(b)
   return finishFurniture(b, 'guéridon', {
     r: 0.32,
@@ -124,13 +125,14 @@ function buildPedestalTable(b: SeatingBuilder): Group {
 }
 
 function addMatches(b: SeatingBuilder): void {
-  addFilletBox(b, 0.05, 0.016, 0.035, 0.17, 0.691, -0.12, food('allumettes', '#8a2a1a', 0.8), {
+  addFilletBox(b, 0.05, 0.016, 0.035, 0.17, DOILY, -0.12, food('allumettes', '#8a2a1a', 0.8), {
     ry: 0.4,
     r: 0.002,
   })
   for (const i of [0, 1]) {
-    const head: Triple = [0.16 + 0.03 * i, 0.693, -0.03 - 0.05 * i]
-    addRod(b, [0.12 + 0.03 * i, 0.693, -0.05 - 0.02 * i], head, 0.0012, M.pine())
+    const y = DOILY + 0.002
+    const head: Triple = [0.16 + 0.03 * i, y, -0.03 - 0.05 * i]
+    addRod(b, [0.12 + 0.03 * i, y, -0.05 - 0.02 * i], head, 0.0012, M.pine())
     add(b, new SphereGeometry(0.0025, 4, 3).translate(...head), M.black())
   }
 }

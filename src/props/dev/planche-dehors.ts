@@ -27,7 +27,7 @@ async function readMap(question: URLSearchParams): Promise<MapDocument> {
   return { ...map, items: map.items.filter(({ type }) => type !== 'trigger' && type !== 'spawn') }
 }
 
-async function visit(map: MapDocument, renderer: WebGLRenderer): Promise<Visite> {
+export async function visit(map: MapDocument, renderer: WebGLRenderer): Promise<Visite> {
   setRenderMode('final')
   installGpuPainter(renderer)
   const visite = new Visite(map)

@@ -100,7 +100,7 @@ function skirting({ quad }: Carpenter, { site, floor }: Pitch): void {
     for (const piece of range(4)) {
       const [a, b] = feet.slice(piece)
       if (floor - Math.min(a.y, b.y) > 0.06)
-        quad(a, b, [b.x, floor - 0.04, b.z], [a.x, floor - 0.04, a.z], 'plinthe')
+        quad(b, a, [a.x, floor - 0.04, a.z], [b.x, floor - 0.04, b.z], 'plinthe')
     }
   }
 }

@@ -235,14 +235,10 @@ function airlockShell(dome: Dome): void {
   const { inner, outer } = LOCK
   for (const s of SIDES) {
     const x = LOCK.half * s
+    // facing out, or the panel would shadow itself
+    const [z0, z1] = s < 0 ? [outer, inner] : [inner, outer]
     const band = (at: number, y0: number, y1: number, slot: 'panneau' | 'danger') =>
-      quad(
-        site.at(at, y0, inner),
-        site.at(at, y0, outer),
-        site.at(at, y1, outer),
-        site.at(at, y1, inner),
-        slot,
-      )
+      quad(site.at(at, y0, z0), site.at(at, y0, z1), site.at(at, y1, z1), site.at(at, y1, z0), slot)
     band(x, deck, deck + sasH, 'panneau')
     // on both faces and clear of them: in the panel's own plane it would flicker
     for (const offset of [-0.01, 0.01]) band(x + offset, deck + 1, deck + 1.22, 'danger')

@@ -26,7 +26,6 @@ it('a whole camp in the rain compiles, with texture units to spare', () => {
     )
     return uniforms.reduce((sum, { type, size }) => sum + (samplers.includes(type) ? size : 0), 0)
   })
-  console.log('UNITS', Math.max(...units))
   expect(Math.max(...units)).toBeLessThanOrEqual(TEXTURE_UNITS - SPARE)
   expect(errors).not.toHaveBeenCalled()
   renderer.dispose()

@@ -1,12 +1,21 @@
 import { Box3, type BufferGeometry, type Group, type Material, type Mesh, Vector3 } from 'three'
 import { describe, expect, test } from 'vitest'
 import type { ModelInfo } from '../../world/types'
+import { SEATING_MODELS } from '../assises'
+import { KITCHEN_MODELS } from '../cuisine'
 import { WALL_ART_MODELS } from '../murs'
 import { TEXTILE_MODELS } from '../textiles'
 import { INTERIOR_MODELS } from '.'
 import { addCandelabrum, finishFurniture, furnitureBuilder, FURNITURE_MATERIALS as M, variantOf } from './kit'
 
 const VARIANTS = {
+  table: 6,
+  chaise: 3,
+  piano: 1,
+  coffre: 1,
+  "banc d'église": 1,
+  bureau: 1,
+  console: 1,
   canapé: 2,
   fauteuil: 2,
   lit: 3,
@@ -15,6 +24,16 @@ const VARIANTS = {
   tableau: 18,
   graffiti: 6,
   symbole: 2,
+  poêle: 1,
+  évier: 1,
+  armoire: 2,
+  plante: 3,
+  casseroles: 2,
+  bocaux: 2,
+  billot: 1,
+  crochets: 2,
+  vaisselle: 2,
+  'plan de travail': 4,
 }
 
 const build = (kind: string, variant?: number) => INTERIOR_MODELS[`furniture/${kind}`]({ variant }) as Group
@@ -66,11 +85,11 @@ describe('the kit', () => {
   })
 })
 
-describe('soft furniture and wall art', () => {
+describe('seats, soft furniture, wall art and the kitchen', () => {
   test('are all listed here', () => {
-    expect(Object.keys({ ...TEXTILE_MODELS, ...WALL_ART_MODELS })).toEqual(
-      Object.keys(VARIANTS).map(kind => `furniture/${kind}`),
-    )
+    expect(
+      Object.keys({ ...SEATING_MODELS, ...TEXTILE_MODELS, ...WALL_ART_MODELS, ...KITCHEN_MODELS }),
+    ).toEqual(Object.keys(VARIANTS).map(kind => `furniture/${kind}`))
   })
 
   test.each(Object.entries(VARIANTS))(
@@ -80,7 +99,7 @@ describe('soft furniture and wall art', () => {
         const group = build(kind, variant)
         const meshes = meshesOf(group)
         const info: ModelInfo = group.userData.info
-        expect(info.box ?? info.wall ?? info.flat).toBeTruthy()
+        expect(info.box ?? info.r ?? info.wall ?? info.flat).toBeTruthy()
         expect(new Set(meshes.map(({ material }) => material.name)).size).toBe(meshes.length)
         for (const { geometry, material, name } of meshes) {
           expect(
@@ -89,7 +108,7 @@ describe('soft furniture and wall art', () => {
           ).toBe(true)
           if (material.vertexColors) expect(geometry.hasAttribute('color'), name).toBe(true)
         }
-        expect(bytesOf(build(kind, variant - count)).equals(bytesOf(group))).toBe(true)
+        expect(bytesOf(build(kind, variant + count)).equals(bytesOf(group))).toBe(true)
       }
     },
     60_000,

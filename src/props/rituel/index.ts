@@ -1,5 +1,6 @@
 // The place where the sect baptises.
 
 import type { FinalHooks } from '../../world/types'
+import { buildRitualPlace } from './place'
 
-export const RITUAL_PASSES: FinalHooks = {}
+export const RITUAL_PASSES: FinalHooks = { 'prop:place rituelle': buildRitualPlace }

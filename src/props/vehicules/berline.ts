@@ -19,7 +19,6 @@ import {
   ring,
   SIDES,
   sideProfileExtrusion,
-  sleeve,
   vault,
   vector,
 } from './formes'
@@ -154,7 +153,7 @@ function shell({ add, put }: Sedan): void {
   for (const s of SIDES)
     put(sideProfileExtrusion(PROFILES.doors, 0.07, 0.015), 0.945 * s, 0, 0, 'carrosserie')
   for (const z of [FRONT, REAR])
-    for (const s of SIDES) put(sleeve(0.45, 0.34, 10, 'x'), 0.76 * s, R, z, 'fond')
+    for (const s of SIDES) put(vault(0.45, 0.34, 10, true), 0.76 * s, R, z, 'fond')
 }
 
 function floor({ box, put }: Sedan): void {

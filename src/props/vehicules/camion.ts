@@ -264,10 +264,9 @@ function openTail({ box, bevel, put, within }: Truck): void {
 function cargo({ box, bevel, put, within }: Truck, random: Generator): void {
   for (const i of range(9)) {
     const [w, h, yaw] = [0.55 + 0.3 * random(), 0.36 + 0.24 * random(), 0.25 * (random() - 0.5)]
-    const high = i >= 6
     const x = -0.75 + 0.75 * (i % 3)
-    const y = (high ? 1.97 : 1.35) + h / 2
-    const z = 3.25 - 0.75 * Math.floor(i / 3) - (high ? 1.2 : 0)
+    const y = 1.35 + h / 2
+    const z = 3.25 - 0.75 * Math.floor(i / 3) - (i >= 6 ? 1.2 : 0)
     within([x, y, z], { yaw }, () => {
       bevel(w, h, 0.5, 0, 0, 0, 'caisse', 0.02)
       box(w + 0.01, 0.05, 0.51, 0, 0.2 * h, 0, 'bande')

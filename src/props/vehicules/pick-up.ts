@@ -14,7 +14,6 @@ import {
   ring,
   SIDES,
   sideProfileExtrusion,
-  sleeve,
   vault,
 } from './formes'
 import { type VehicleBuilder, vehicleBuilder, vehicleMerge } from './kit'
@@ -101,7 +100,7 @@ function materials() {
 function nose({ add, bevel, put }: Pickup): void {
   add(sideProfileExtrusion(NOSE, PICKUP_DIMS.width, NOSE_BEVEL), 'rouge')
   bevel(1.66, 0.05, 1.5, 0, 1.12, -1.66, 'rouge', 0.02)
-  for (const s of SIDES) put(sleeve(0.5, 0.36, 10, 'x'), 0.78 * s, R, FRONT, 'fond')
+  for (const s of SIDES) put(vault(0.5, 0.36, 10, true), 0.78 * s, R, FRONT, 'fond')
 }
 
 function grille({ box, bevel, put, within }: Pickup): void {

@@ -121,7 +121,8 @@ export async function rangerCarte(
     await oublierCopie?.()
     throw erreur
   }
-  return { id }
+  // The stamp that the list now gives: whoever saved can tell any later write from his own.
+  return { id, updated: modifieLe(await stat(join(dossier, `${id}.json`))) }
 }
 
 export async function supprimerCarte(racine: string, { reste: id, parametres }: Demande): Promise<object> {

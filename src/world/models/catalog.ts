@@ -163,8 +163,10 @@ function storedMode(): string {
   }
 }
 
+/** A file exported from code is one variant without lights or motion: it stands in only for a missing builder. */
 function entryOf(key: string): Partial<CatalogEntry> | undefined {
-  return Object.hasOwn(_catalogue.models, key) ? _catalogue.models[key] : undefined
+  const entry = Object.hasOwn(_catalogue.models, key) ? _catalogue.models[key] : undefined
+  return entry?.source === 'code' && key in FINAL_MODELS ? undefined : entry
 }
 
 function fileOf(key: string): string | null | undefined {

@@ -227,6 +227,8 @@ export function makeMannequin({ hat = true }: MannequinOptions = {}): Character 
     root,
     mesh,
     glass: null,
+    map,
+    finishMap: null,
     skeleton,
     bones: byName,
     rig,

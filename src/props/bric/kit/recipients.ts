@@ -9,7 +9,8 @@ import { liquidDisc, RAW } from './flaques'
 import { flatDisc } from './formes'
 import { BRIC_MATERIALS as M } from './matieres'
 
-export const [AMBER_GLASS, GREEN_GLASS] = ['#4a2a10', '#1e3a22']
+export const AMBER_GLASS = '#4a2a10'
+export const GREEN_GLASS = '#1e3a22'
 
 // biome-ignore format: a profile
 const BOTTLE: Profile = [

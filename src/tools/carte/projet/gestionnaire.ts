@@ -1,0 +1,203 @@
+// The map manager: every map of the project with its events and interiors, and the trash.
+import { newMap } from '../../../world/map-model'
+import { chemin, envoyer, lire, raison } from '../../client'
+import { bouton, dateCourte, el, parId, remplir } from '../../elements'
+import type { MapListEntry, TrashEntry } from '../../serveur/types'
+import { oublierCopie, writeLocalCopy } from '../copie-locale'
+import { confirmChoice, flashMessage } from '../dialogues'
+import { prendreCarte, showMap } from '../document'
+import { etat, eventsOf } from '../etat'
+import { countWord, icone } from '../mots'
+import { decompte } from './evenements'
+import { downloadMapsGlb, downloadProjectMap } from './exports'
+import { openProjectMap, ouvrir } from './fichiers'
+import { postJournal } from './journal'
+import { lireListe, loadMapList } from './liste'
+
+type Liste = readonly MapListEntry[]
+
+const dialogue = () => parId<HTMLDialogElement>('gestion')
+
+export function openMapManager(): Promise<void> {
+  dialogue().showModal()
+  return renderMapManager()
+}
+
+/** Does nothing while the dialog is closed. */
+export async function renderMapManager(): Promise<void> {
+  if (!dialogue().open) return
+  const [liste, corbeille] = await Promise.all([
+    lireListe(),
+    lire<TrashEntry[]>('corbeille').catch(() => null),
+  ])
+  const garnir = (id: string, lignes: HTMLElement[], vide: string) =>
+    remplir(parId(id), ...lignes, !lignes.length && el('p', 'aide', vide))
+  if (!liste || !corbeille) {
+    garnir('gestion-cartes', [], '(serveur de cartes absent)')
+    garnir('gestion-corbeille', [], '')
+    return
+  }
+  garnir(
+    'gestion-cartes',
+    arbre(liste).map(([entree, enfant]) => mapRow(entree, enfant, liste)),
+    'Aucune carte dans worlds/.',
+  )
+  garnir('gestion-corbeille', corbeille.map(trashRow), 'Vide.')
+}
+
+/** Each entry once, after the map that it belongs to, with whether there is one. */
+export function arbre(liste: Liste): [MapListEntry, boolean][] {
+  const lignes = new Map<MapListEntry, boolean>()
+  const visiter = (entree: MapListEntry, enfant: boolean) => {
+    if (lignes.has(entree)) return
+    lignes.set(entree, enfant)
+    for (const suite of [...eventsOf(entree.id, liste), ...liste.filter(e => e.parent === entree.id)])
+      visiter(suite, true)
+  }
+  const racines = liste.filter(({ parent, base }) => !liste.some(({ id }) => id === parent || id === base))
+  // Maps that name each other as their parent have no root, and still show.
+  for (const entree of [...racines, ...liste]) visiter(entree, false)
+  return [...lignes]
+}
+
+function mapRow(entree: MapListEntry, enfant: boolean, liste: Liste): HTMLElement {
+  const { id } = entree
+  const ouverte = id === etat.fileId
+  const montrer = () => {
+    dialogue().close()
+    if (!ouverte) void openProjectMap(id)
+  }
+  const rang = ligne(
+    entree.kind === 'evenement' ? `⚡ ${entree.evenement}` : `${icone(entree.kind)} ${entree.name}`,
+    sousTitre(entree, ouverte, liste),
+    bouton('Ouvrir', montrer),
+    bouton('JSON', () => downloadProjectMap(id), { title: 'Télécharger la carte éditable (.json)' }),
+    bouton('3D .glb', () => downloadMapsGlb([id]), { title: 'Télécharger la 3D finale (.glb)' }),
+    bouton('Supprimer', () => deleteMap(entree, liste), {
+      className: 'danger',
+      title: 'Mettre cette carte à la corbeille (confirmation demandée)',
+    }),
+  )
+  rang.classList.toggle('enfant', enfant)
+  rang.classList.toggle('ouverte', ouverte)
+  return rang
+}
+
+function sousTitre(entree: MapListEntry, ouverte: boolean, liste: Liste): string {
+  const { id, interiors } = entree
+  const date = dateCourte(new Date(entree.updated))
+  const moments = eventsOf(id, liste).length
+  const parties =
+    entree.kind === 'evenement'
+      ? [id, 'événement', decompte(entree), `modifié le ${date}`, ouverte && 'ouvert']
+      : [
+          id,
+          countWord(entree.items ?? 0, 'élément'),
+          `modifiée le ${date}`,
+          interiors.length && countWord(interiors.length, 'intérieur'),
+          moments && countWord(moments, 'événement'),
+          ouverte && 'ouverte',
+        ]
+  return parties.filter(Boolean).join(' · ')
+}
+
+function trashRow(jetee: TrashEntry): HTMLElement {
+  const date = new Date(jetee.deleted.replace(/T(\d\d)-(\d\d)-(\d\d)-(\d+)Z$/, 'T$1:$2:$3.$4Z'))
+  const quand =
+    /^\d{4}-.*Z$/.test(jetee.deleted) && !Number.isNaN(date.getTime()) ? dateCourte(date) : jetee.deleted
+  return ligne(
+    `${icone(jetee.kind)} ${jetee.name}`,
+    `${jetee.id} · supprimée le ${quand}`,
+    bouton('Restaurer', () => restaurer(jetee)),
+  )
+}
+
+const ligne = (titre: string, detail: string, ...touches: HTMLElement[]): HTMLElement =>
+  el('div', 'fiche', el('div', '', el('b', '', titre), el('p', 'aide', detail)), ...touches)
+
+async function restaurer({ id, name, file }: TrashEntry): Promise<void> {
+  try {
+    await envoyer('POST', chemin('corbeille', file))
+  } catch (erreur) {
+    return flashMessage(`Restauration impossible : ${raison(erreur)}`)
+  }
+  void postJournal({
+    carte: id,
+    nomCarte: name,
+    action: 'restauré',
+    resume: `Carte « ${name} » restaurée depuis la corbeille`,
+  })
+  flashMessage(`« ${name} » restaurée`)
+  await Promise.all([loadMapList(), renderMapManager()])
+}
+
+async function deleteMap(entree: MapListEntry, liste: Liste): Promise<void> {
+  const { id, name } = entree
+  const { ok, opt } = await confirmerSuppression(entree, liste)
+  if (!ok) return
+  let ids: string[]
+  try {
+    ids = (
+      await envoyer<{ deleted: string[] }>('DELETE', chemin('cartes', id) + (opt ? '?interieurs=1' : ''))
+    ).deleted
+  } catch (erreur) {
+    return flashMessage(`Suppression impossible : ${raison(erreur)}`)
+  }
+  const autres = ids.slice(1)
+  void postJournal({
+    carte: id,
+    nomCarte: name,
+    action: 'supprimé',
+    resume: `Carte « ${name} » mise à la corbeille`,
+    ...(autres.length > 0 && { details: [`Avec : ${autres.join(', ')}`] }),
+  })
+  for (const jetee of ids) oublierCopie(jetee)
+  flashMessage(
+    `« ${name} » mise à la corbeille${autres.length ? ` (+ ${countWord(autres.length, 'intérieur')})` : ''}`,
+  )
+  await loadMapList()
+  if (ids.includes(etat.fileId)) await remplacerOuverte()
+  else delier(ids)
+  await renderMapManager()
+}
+
+function confirmerSuppression(entree: MapListEntry, liste: Liste) {
+  const { id, name, parent, interiors } = entree
+  const interieurs = liste.filter(e => e.id !== id && (e.parent === id || interiors.includes(e.id)))
+  const moments = eventsOf(id, liste)
+  const siens = (n: number, mot: string) => (n > 1 ? `ses ${n} ${mot}s` : n && `son ${mot}`)
+  const phrase = [siens(interieurs.length, 'intérieur'), siens(moments.length, 'événement')]
+    .filter(Boolean)
+    .join(' et ')
+  const noms = [...interieurs.map(e => e.name), ...moments.map(e => e.evenement)].join(', ')
+  const evenement = entree.kind === 'evenement'
+  const phrases = evenement
+    ? [
+        `L'événement « ${entree.evenement} » (${id}) sera déplacé dans la corbeille (worlds/corbeille/) avec ses notes 3D : tu pourras le restaurer. Sa carte de base n'est pas touchée.`,
+      ]
+    : [
+        `« ${name} » (${id}) sera retirée du projet et déplacée dans la corbeille (worlds/corbeille/) avec ses notes 3D : tu pourras la restaurer. Les versions officielles déjà approuvées ne sont pas touchées.`,
+        parent && 'Le bâtiment de la carte extérieure ne mènera plus à cet intérieur.',
+        moments.length && "Ses événements ne s'ouvrent plus sans elle.",
+      ]
+  return confirmChoice({
+    title: evenement ? 'Supprimer cet événement ?' : 'Supprimer cette carte ?',
+    text: phrases.filter(Boolean).join(' '),
+    option: phrase && `Supprimer aussi ${phrase} (${noms})`,
+    optionDefault: true,
+    yes: 'Supprimer',
+  })
+}
+
+async function remplacerOuverte(): Promise<void> {
+  etat.dirty = false
+  writeLocalCopy()
+  if (etat.list.length) await ouvrir(etat.list[0].id)
+  else prendreCarte(newMap('exterieur', { name: 'Nouvelle carte' }))
+}
+
+/** The open map's buildings no longer lead into what was deleted. */
+function delier(ids: string[]): void {
+  for (const item of etat.map.items) if (item.interior && ids.includes(item.interior)) item.interior = null
+  showMap(false)
+}

@@ -1,0 +1,134 @@
+// The character editor's one sheet, and the person built from it. Every change of the sheet comes through here.
+import { buildCharacter } from '../../characters'
+import { findCharacter } from '../../characters/library'
+import { normalizeSpec } from '../../characters/spec'
+import type { Character } from '../../characters/types'
+import { raison } from '../client'
+import { parId } from '../elements'
+import { Apercu, type EditorState } from './apercu'
+import { modifier, UndoHistory } from './fiche'
+import { CLE_COPIE, lireCopie, retenir } from './memoire'
+import { showToast } from './message'
+import type { Panneau } from './panneau'
+
+/** Milliseconds of quiet before the working copy is stored. */
+const DELAI_COPIE = 300
+
+export class Editeur {
+  readonly state: EditorState
+  readonly apercu: Apercu
+  readonly nom = parId<HTMLInputElement>('nom')
+  readonly id = parId<HTMLInputElement>('identifiant')
+  /** Set by the page, since the panel needs the editor first. */
+  panneau!: Panneau
+
+  private historique = new UndoHistory()
+  private imageAttendue = 0
+  private copieAttendue = 0
+
+  constructor() {
+    const spec = lireCopie()
+    const gardee = findCharacter(spec.id)
+    // Read like the working copy, or the order of the fields alone would make the two differ.
+    const savedJSON = gardee && JSON.stringify(normalizeSpec(gardee.spec))
+    this.state = { spec, savedJSON, character: null, animTime: 0, crowd: false }
+    this.apercu = new Apercu(parId('vue'), this.state)
+  }
+
+  get unsaved(): boolean {
+    return JSON.stringify(this.state.spec) !== this.state.savedJSON
+  }
+
+  confirmDiscard(): boolean {
+    return !this.unsaved || confirm('Les modifications non sauvegardées seront perdues. Continuer ?')
+  }
+
+  setSpec(fiche: unknown, { saved = false } = {}): void {
+    this.state.spec = normalizeSpec(fiche)
+    this.state.savedJSON = saved ? JSON.stringify(this.state.spec) : null
+    this.historique = new UndoHistory()
+    this.pushUndo()
+    this.refreshEditor(true)
+  }
+
+  applyChange(path: string, valeur: unknown, commit: boolean): void {
+    modifier(this.state.spec, path, valeur, commit)
+    if (path === '@action' && valeur === 'hazmat') {
+      showToast('Tenue hazmat : combinaison, pantalon, gants, bottes et casque (Ctrl+Z pour annuler).')
+    }
+    if (commit) this.pushUndo()
+    this.refreshEditor()
+  }
+
+  pushUndo(): void {
+    this.historique.push(this.state.spec)
+    this.montrerHistorique()
+  }
+
+  /** Undo (−1) or redo (1). */
+  voyager(sens: -1 | 1): void {
+    const spec = this.historique.aller(sens)
+    if (!spec) return
+    // The stamp of the last save is no edit: with an older one, undoing back to the saved sheet would stay unsaved.
+    const { updated } = this.state.spec
+    this.state.spec = updated ? { ...spec, updated } : spec
+    this.refreshEditor()
+    this.montrerHistorique()
+  }
+
+  refreshEditor(maintenant = false): void {
+    const { spec } = this.state
+    this.panneau.refresh()
+    if (document.activeElement !== this.nom) this.nom.value = spec.name
+    if (document.activeElement !== this.id) this.id.value = spec.id
+    this.marquer()
+    if (maintenant) this.rebuild()
+    else this.scheduleRebuild()
+    clearTimeout(this.copieAttendue)
+    this.copieAttendue = window.setTimeout(() => this.garderCopie(), DELAI_COPIE)
+  }
+
+  marquer(): void {
+    parId('non-sauvegarde').hidden = !this.unsaved
+  }
+
+  garderCopie(): void {
+    retenir(CLE_COPIE, this.state.spec)
+  }
+
+  /** Draws the library's page again, if it is the one shown. */
+  rafraichirBibliotheque(): void {
+    if (this.panneau.onglet() === 'library') this.panneau.showTab('library')
+  }
+
+  scheduleRebuild(): void {
+    this.imageAttendue ||= requestAnimationFrame(() => this.rebuild())
+  }
+
+  rebuild(): void {
+    cancelAnimationFrame(this.imageAttendue)
+    this.imageAttendue = 0
+    const debut = performance.now()
+    let personne: Character
+    try {
+      personne = buildCharacter(this.state.spec, this.apercu.optionsDeFabrication())
+    } catch (erreur) {
+      console.error('Génération du personnage', erreur)
+      showToast(`Erreur de génération : ${raison(erreur)}`, true)
+      return
+    }
+    this.apercu.montrer(personne)
+    const numero = document.querySelector<HTMLInputElement>('input[data-path="outfit.top.number"]')
+    if (numero) numero.placeholder = personne.badge ? `auto (${personne.badge})` : 'auto'
+    const { triangles, vertices, bones, texture } = personne.stats
+    const duree = (performance.now() - debut).toFixed(0)
+    parId('mesures').textContent =
+      `${triangles} triangles · ${vertices} sommets · ${bones} os\n` +
+      `texture ${texture} px · taille ${personne.spec.body.height} cm · généré en ${duree} ms`
+  }
+
+  private montrerHistorique(): void {
+    parId<HTMLButtonElement>('annuler').disabled = !this.historique.peutAnnuler
+    parId<HTMLButtonElement>('retablir').disabled = !this.historique.peutRetablir
+  }
+}
