@@ -36,10 +36,9 @@ const COMMANDES = {
   },
   async partie() {
     if (!exigerNavigateur()) return 1
-    const { construire } = await import('./construire.mjs')
+    const { construirePourEssais } = await import('./construire.mjs')
     const { executer } = await import('./lancer.mjs')
-    const jeu = async () => join(await construire(), 'jeu')
-    return executer('outils/partie/partie.ts', ({ partie }) => partie(args, jeu))
+    return executer('outils/partie/partie.ts', ({ partie }) => partie(args, construirePourEssais))
   },
   async build() {
     await (await import('./construire.mjs')).construire()

@@ -14,7 +14,7 @@ import {
 import { join, relative, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
-import { estAuxAuteurs } from '../src/tools/serveur/dossiers.mjs'
+import { CARTE_D_ESSAI, estAuxAuteurs } from '../src/tools/serveur/dossiers.mjs'
 
 const RACINE = fileURLToPath(new URL('..', import.meta.url))
 const DONNEES = join(RACINE, 'app/jeu')
@@ -89,4 +89,13 @@ export async function construire(sortie = join(RACINE, 'dist')) {
     console.log(`Built ${fait.join(', ')} in ${((Date.now() - debut) / 1000).toFixed(1)} s.`)
   }
   return sortie
+}
+
+/** The same with the trial maps, which a player's copy never holds. Answers the game folder. */
+export async function construirePourEssais(sortie = join(RACINE, '.cache/essais')) {
+  const jeu = join(await construire(sortie), 'jeu')
+  const cartes = readdirSync(join(DONNEES, 'worlds')).map(nom => `worlds/${nom}`)
+  for (const carte of cartes.filter(c => CARTE_D_ESSAI.test(c)))
+    cpSync(join(DONNEES, carte), join(jeu, carte))
+  return jeu
 }

@@ -2,6 +2,7 @@
 import { createReadStream } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { createServer } from 'vite'
+import { projet } from '../src/tools/serveur/vite.mjs'
 
 export const RACINE = fileURLToPath(new URL('..', import.meta.url))
 
@@ -32,13 +33,16 @@ const sansClient = {
   },
 }
 
-/** Serves `src/` as the development server does. Returns its address and `fermer`. */
-export async function servirPages() {
+/**
+ * Serves `src/` as the development server does. Returns its address and `fermer`.
+ * @param {string} [copie] a folder that takes the place of the game's for all that the tools read and write
+ */
+export async function servirPages(copie) {
   const serveur = await createServer({
     configFile: `${RACINE}vite.config.ts`,
     logLevel: 'error',
     clearScreen: false,
-    plugins: [sansClient],
+    plugins: [sansClient, copie && { ...projet(copie)[0], enforce: 'pre' }],
     // three is made of modules already. Bundling it first would let servers that run side by side
     // overwrite each other's copy.
     optimizeDeps: { noDiscovery: true, include: [] },

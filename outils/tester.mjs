@@ -4,7 +4,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { construire } from './construire.mjs'
+import { construirePourEssais } from './construire.mjs'
 import { executer } from './lancer.mjs'
 
 const RACINE = fileURLToPath(new URL('..', import.meta.url))
@@ -64,11 +64,9 @@ export async function tester() {
     ])
     await essais(dossier)
     try {
-      const sortie = await construire(join(dossier, 'dist'))
+      const jeu = await construirePourEssais(join(dossier, 'dist'))
       noter('build', true)
-      await executer(join(RACINE, 'outils/partie/epreuves.ts'), ({ eprouver }) =>
-        eprouver(join(sortie, 'jeu'), noter),
-      )
+      await executer(join(RACINE, 'outils/partie/epreuves.ts'), ({ eprouver }) => eprouver(jeu, noter))
     } catch (e) {
       noter('build and play', false, e.stack ?? String(e))
     }

@@ -1,18 +1,18 @@
 // What the pilot does next: everything that the map allows, nearest first; then another map on which something is
 // left; last what can't be taken back. No route is written down here: it all comes from the maps and the solver.
-import { toBuildingLocal } from '../../src/world/geo'
-import type { MapItem, WorldDoor } from '../../src/world/types'
+import type { MapItem } from '../../src/world/types'
 import { destinationDe, deType, nommes } from '../recit/cartes'
-import type { Lieu } from '../recit/plan'
+import type { Lieu, Region } from '../recit/plan'
 import {
   type Action,
   actionsPossibles,
+  type Endroit,
   type Etat,
   estPresent,
   etatDe,
-  laissePasser,
   PORTEES,
   type Solveur,
+  type Sortie,
 } from '../recit/solveur'
 import { distance, Itineraire } from './itineraire'
 import type { Issue, Ordre, Point, Rapport } from './types'
@@ -24,8 +24,6 @@ const RADIO = { apres: 150, pres: 8 }
 /** Metres from a charge at which he fires it; beyond the nearest place to a thing that will do as well. */
 const ABRI = 7
 const JEU = 0.5
-/** Metres from which he pushes a door that has no key. */
-const SENS_UNIQUE = 1.4
 
 interface But extends Omit<Ordre, 'chemin'> {
   /** Names it among all errands of a game. */
@@ -59,7 +57,7 @@ export class Guide {
     const itineraire = this.itineraire(partie.carte)
     const depart = itineraire.sous(ou, etat)
     if (!depart) return null
-    for (const buts of this.envies(rapport, etat)) {
+    for (const buts of this.envies(rapport, etat, depart)) {
       const permis = buts.filter(({ cle }) => !this.laisses.has(cle))
       for (const large of [false, true]) {
         const parLieu = new Map(
@@ -107,7 +105,7 @@ export class Guide {
   }
 
   /** Sets of errands, the most pressing first; each is worked out only when those before it give nothing. */
-  private *envies(rapport: Rapport, etat: Etat): Iterable<But[]> {
+  private *envies(rapport: Rapport, etat: Etat, { region }: Lieu): Iterable<But[]> {
     const { map } = this.solveur.plan(etat.carte)
     const actions = actionsPossibles(map, etat).filter(action => this.voulue(action))
     const buts = (choix: Action[]) => choix.flatMap(action => this.butDAction(action, rapport) ?? [])
@@ -117,13 +115,14 @@ export class Guide {
       yield [...buts(actions.filter(action => !sansRetour(action.item))), ...this.aSauver(rapport, etat)]
       yield buts(actions)
     }
-    yield this.issues(etat, true)
-    yield this.sensUniques(etat)
-    const ailleurs = this.ailleurs(etat)
-    const issues = this.issues(etat, false)
-    yield issues.filter(({ vers }) => vers === ailleurs)
-    // Every house is reached from out of doors.
-    if (ailleurs && map.kind === 'interieur') yield issues
+    const versLa = (sortie: Sortie) => this.butDeSortie(sortie, etat)
+    yield this.solveur.issues(etat.carte, etat, true).map(versLa)
+    // What is left here can't be done: or he would come back for it for ever.
+    const ici = { carte: etat.carte, region }
+    const alentours = this.solveur.alentours(ici, etat)
+    for (const action of actions)
+      if ([...alentours].some(r => this.seFait(action, r))) this.laisses.add(action.fait)
+    yield this.solveur.versAilleurs(ici, etat, endroit => this.attire(endroit, etat)).map(versLa)
   }
 
   /** A group is fought when it comes; he goes looking only for those whose end the story waits for. */
@@ -136,11 +135,17 @@ export class Guide {
     )
   }
 
-  /** The map on which the chapter goes on. */
-  private ailleurs(etat: Etat): string | undefined {
-    const { actions, finiSur } = this.solveur.jouer(etat, this.laisses)
-    const suite = etat.rebours ? undefined : actions.find(a => a.carte !== etat.carte && this.voulue(a))
-    return suite?.carte ?? finiSur
+  private seFait({ carte, item, portee }: Action, region: Region): boolean {
+    return this.solveur.plan(carte).regionsDe(item, portee).has(region)
+  }
+
+  /** Something is left to do there, or the chapter can be ended. */
+  private attire({ carte, region }: Endroit, etat: Etat): boolean {
+    const actions = etat.rebours ? [] : actionsPossibles(this.solveur.cartes.get(carte)!, etat)
+    return (
+      actions.some(action => this.voulue(action) && this.seFait(action, region)) ||
+      this.solveur.issues(carte, etat, true, region).length > 0
+    )
   }
 
   private butDAction({ sorte, item, fait, portee, carte }: Action, { gens }: Rapport): But | null {
@@ -179,38 +184,17 @@ export class Guide {
     return { cle: 'charge', sorte: 'detoner', id: '', nom: 'the charge', but: charge, lieux, partout: true }
   }
 
-  /** Those that are still shut, from the side on which they open. */
-  private sensUniques(etat: Etat): But[] {
-    const plan = this.solveur.plan(etat.carte)
-    return plan.sensUniques
-      .filter(porte => !laissePasser(porte, plan.map, etat))
-      .map(porte => {
-        const but = this.butDeBoite('ouvrir', porte, SENS_UNIQUE, etat)
-        return { ...but, lieux: but.lieux.filter(({ x, z }) => toBuildingLocal(porte, x, z)[1] < 0) }
-      })
-  }
-
-  private issues(etat: Etat, finales: boolean): (But & { vers: string })[] {
-    const plan = this.solveur.plan(etat.carte)
-    return this.solveur.issues(etat.carte, etat, finales).map(({ carte: vers, par }) => {
-      if ('type' in par) return { ...this.butDeBoite('declencher', par, 0, etat), vers }
-      return { ...butDePorte(par, etat), lieux: plan.pres(par.x, par.z, par.floor, PORTEES.porte), vers }
-    })
+  private butDeSortie({ par }: Sortie, etat: Etat): But {
+    if ('type' in par) return this.butDeBoite('declencher', par, 0, etat)
+    const { x, z, floor, name, item } = par
+    const nom = item?.name || name
+    const lieux = this.solveur.plan(etat.carte).pres(x, z, floor, PORTEES.porte)
+    const cle = `${etat.chapitre}:${etat.carte}:${nom}`
+    return { cle, sorte: 'franchir', id: item?.id ?? '', nom, but: { x, y: 0, z }, lieux }
   }
 }
 
 const sansRetour = (item: MapItem) => item.kind === 'compte à rebours' || !!item.fin || !!destinationDe(item)
-
-function butDePorte({ x, z, name, item }: WorldDoor, { chapitre, carte }: Etat): Omit<But, 'lieux'> {
-  const nom = item?.name || name
-  return {
-    cle: `${chapitre}:${carte}:${nom}`,
-    sorte: 'franchir',
-    id: item?.id ?? '',
-    nom,
-    but: { x, y: 0, z },
-  }
-}
 
 /** He goes right up to a thing, and doesn't take it through a wall unless that is the only way. */
 function meilleurs(

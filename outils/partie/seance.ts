@@ -14,8 +14,8 @@ const OUBLIES: Readonly<Record<EndingId, string[]>> = {
   B: ['Kevin Dawson'],
   C: ['Kevin Dawson', 'Deputy Jo Pierce'],
 }
-/** Deaths, waits for want of an idea, and seconds of play after which a chapter counts as lost. */
-const TROP = { morts: 12, attentes: 4, secondes: 3600 }
+/** Pages, waits for want of an idea, and a chapter's deaths and seconds, after which the game counts as lost. */
+const TROP = { pages: 120, morts: 12, attentes: 4, secondes: 3600 }
 /** Lines of the log that a failure shows. */
 const DERNIERES = 25
 
@@ -90,17 +90,19 @@ export class Seance {
     const guide = new Guide(this.solveur, OUBLIES[fin])
     this.resultat = { fin: null, chiffres: {}, accrocs: guide.accrocs }
     let ordre: Ordre | null = null
-    for (let [morts, attentes] = [0, 0]; ; ) {
+    for (let [morts, attentes, pages] = [0, 0, 0]; ; ) {
       const rapport = await this.ordonner(ordre)
       if (!rapport) {
         ordre = null
+        pages++
         continue
       }
       const { partie, chiffres, issue } = rapport
       Object.assign(this.resultat, { chiffres, fin: partie.fin?.id ?? null })
       if (issue === 'fin' || partie.chapitre > dernier) return this.resultat
       const siens = chiffres[partie.chapitre]
-      if (siens.morts > TROP.morts || siens.secondes > TROP.secondes) throw this.echec('gives up', rapport)
+      if (pages > TROP.pages || siens.morts > TROP.morts || siens.secondes > TROP.secondes)
+        throw this.echec('gives up', rapport)
       if (siens.morts !== morts) guide.reprendre()
       morts = siens.morts
       if (ordre) {

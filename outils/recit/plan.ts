@@ -2,11 +2,10 @@
 // and shuts. The solver asks it what can be reached.
 import '../../src/props/registres'
 import { WorldGround } from '../../src/engine/level/world-ground'
-import { DEGREES } from '../../src/shared/maths'
 import { buildExterior } from '../../src/world/build'
 import { toBuildingLocal } from '../../src/world/geo'
 import { buildInterior } from '../../src/world/interior'
-import type { MapDocument, MapItem, MapWorld, SwingDoor, WorldDoor } from '../../src/world/types'
+import type { MapDocument, MapItem, MapWorld, WorldDoor } from '../../src/world/types'
 import { deType, estSerrure } from './cartes'
 
 /** Metres between two places, and the radius that must be free round one. A wall's band is wider than a step. */
@@ -40,8 +39,6 @@ export interface Region {
 
 export class Plan {
   readonly world: MapWorld
-  /** Doors that open from one side only, as items; `rot` points away from that side. */
-  readonly sensUniques: MapItem[]
   private readonly sol: WorldGround
   private readonly maille: typeof DEDANS
   private readonly obstacles: MapItem[]
@@ -58,10 +55,9 @@ export class Plan {
     this.world = dedans ? buildInterior(map) : buildExterior(map)
     this.sol = new WorldGround(this.world, null)
     this.maille = dedans ? DEDANS : DEHORS
-    this.sensUniques = (this.world.portesSens ?? []).map(sensUnique)
-    this.obstacles = map.items
-      .filter(item => estSerrure(map, item) || (item.type === 'trigger' && item.kind === 'barrage'))
-      .concat(this.sensUniques)
+    this.obstacles = map.items.filter(
+      item => estSerrure(map, item) || (item.type === 'trigger' && item.kind === 'barrage'),
+    )
     this.ouvrirTout(sauts)
     this.parcourir(this.entrees())
     this.decouper()
@@ -106,8 +102,8 @@ export class Plan {
 
   /** Gates are obstacles of the story here, not of the ground. */
   private ouvrirTout(sauts: boolean): void {
-    const { gates = [], portesSens = [], jumps = [], obstacles } = this.world
-    for (const { obs } of [...gates, ...portesSens]) if (obs) obs.off = true
+    const { gates = [], jumps = [], obstacles } = this.world
+    for (const { obs } of gates) if (obs) obs.off = true
     if (!sauts) return
     const franchis = new Set<unknown>(jumps.map(({ tag }) => tag))
     for (const liste of obstacles.grid.values())
@@ -191,11 +187,6 @@ export class Plan {
 }
 
 const AUCUNE: Region = { obstacles: [], voisines: new Set() }
-
-function sensUnique({ id, name, x, z, dedans, pivot }: SwingDoor): MapItem {
-  const width = 2 * Math.hypot(pivot.position.x - x, pivot.position.z - z)
-  return { id, name, type: 'door', x, y: z, width, rot: Math.atan2(dedans[0], -dedans[1]) / DEGREES }
-}
 
 function dansBoite(boite: MapItem, x: number, z: number, marge: number): boolean {
   const [u, v] = toBuildingLocal(boite, x, z)

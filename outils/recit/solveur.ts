@@ -38,23 +38,20 @@ export interface Chapitre {
   /** With all of that done; of the next chapter when this one could be ended. */
   etat: Etat
   fini: boolean
-  /** The map on which it ends. */
-  finiSur?: string
   /** Maps that one can get to, and from which the chapter's end can't be reached any more. */
   pieges: string[]
 }
 
-interface Endroit {
+export interface Endroit {
   carte: string
   region: Region
 }
 
-interface Sortie {
+export interface Sortie {
   carte: string
   arrivee: Etat['arrivee']
-  /** The door or the trigger, and the map on which it is. */
+  /** The door or the trigger. */
   par: WorldDoor | MapItem
-  sur: string
 }
 
 export function etatDe({ chapitre, carte, objets, faits, pris, morts, sauves }: GameState): Etat {
@@ -108,7 +105,7 @@ export class Solveur {
       .filter(([region, carte]) => !this.sortie(this.explorer({ carte, region }, etat), etat))
       .map(([, carte]) => carte)
     const suite = { ...etat, carte: sortie.carte, arrivee: sortie.arrivee, chapitre: etat.chapitre + 1 }
-    return { actions, etat: suite, fini: true, finiSur: sortie.sur, pieges: [...new Set(pieges)] }
+    return { actions, etat: suite, fini: true, pieges: [...new Set(pieges)] }
   }
 
   /** As one who hurries plays it: each action is left out, in this order, if the chapter still ends without. */
@@ -120,6 +117,40 @@ export class Solveur {
       if (!this.jouer(debut, refus).fini) refus.delete(fait)
     }
     return this.jouer(debut, refus)
+  }
+
+  /** The regions of its map that one can walk to from a place. */
+  alentours({ carte, region }: Endroit, etat: Etat): Set<Region> {
+    const map = this.cartes.get(carte)!
+    const regions = new Set([region])
+    for (const { voisines } of regions)
+      for (const voisine of voisines)
+        if (voisine.obstacles.every(obstacle => laissePasser(obstacle, map, etat))) regions.add(voisine)
+    return regions
+  }
+
+  /** The ways out of the map that lead through the fewest doors to a place that is `voulu`. */
+  versAilleurs(origine: Endroit, etat: Etat, voulu: (endroit: Endroit) => boolean): Sortie[] {
+    const issuesDe = (carte: string, regions: Set<Region>) =>
+      [...regions].flatMap(region => this.issues(carte, etat, false, region))
+    const vues = this.alentours(origine, etat)
+    let front = issuesDe(origine.carte, vues).map(sortie => ({ premiere: sortie, sortie }))
+    while (front.length) {
+      const arrivees = front.flatMap(({ premiere, sortie }) => {
+        const endroit = this.arriver(sortie)
+        if (!endroit || vues.has(endroit.region)) return []
+        return { premiere, carte: endroit.carte, regions: this.alentours(endroit, etat) }
+      })
+      const bonnes = arrivees.filter(({ carte, regions }) =>
+        [...regions].some(region => voulu({ carte, region })),
+      )
+      if (bonnes.length) return bonnes.map(({ premiere }) => premiere)
+      for (const { regions } of arrivees) for (const region of regions) vues.add(region)
+      front = arrivees.flatMap(({ premiere, carte, regions }) =>
+        issuesDe(carte, regions).map(sortie => ({ premiere, sortie })),
+      )
+    }
+    return []
   }
 
   private arriver({ carte, arrivee }: Pick<Etat, 'carte' | 'arrivee'>): Endroit | null {
@@ -159,7 +190,7 @@ export class Solveur {
     const sorties: Sortie[] = []
     const aPortee = (item: MapItem, portee: number) => !region || plan.regionsDe(item, portee).has(region)
     const sortir = (par: Sortie['par'], vers: string, arrivee: Etat['arrivee'] = null) =>
-      sorties.push({ carte: vers, arrivee, par, sur: carte })
+      sorties.push({ carte: vers, arrivee, par })
     for (const porte of plan.world.doors) {
       const { item, to, x, z, floor } = porte
       if (
@@ -201,10 +232,8 @@ export function actionsPossibles(map: MapDocument, etat: Etat): Action[] {
 
 /** Whether a lock or a barrier lets Dada through. */
 export function laissePasser(obstacle: MapItem, map: MapDocument, etat: Etat): boolean {
-  // A door that opens from one side is remembered for every event of its map.
-  const carte = obstacle.key ? map.id : (map.evenement?.base ?? map.id)
   if (obstacle.type === 'door')
-    return obstacle.ouverte === 'oui' || etat.faits.has(`${carte}:porte:${obstacle.id}`)
+    return obstacle.ouverte === 'oui' || etat.faits.has(`${map.id}:porte:${obstacle.id}`)
   return !estPresent(obstacle, map, etat) || (!!obstacle.requis && porteSurLui(etat, obstacle.requis))
 }
 

@@ -1,4 +1,4 @@
 // The way in for everybody who needs people. Large: pages that build them only now and then load it lazily.
-export { assembleCharacter, finishRig } from './workshop/assemble'
+export { assembleCharacter } from './workshop/assemble'
 export { brancherReserve, buildCharacter, computeCharacter } from './workshop/build'
 export { prepareSpec } from './workshop/wear'

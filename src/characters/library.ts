@@ -1,5 +1,6 @@
 // The sheets that the authoring tools know: those saved in this browser, together with those of the
 // project's files.
+import { downloadBlob } from '../shared/download'
 import { normalizeSpec } from './spec'
 import type { CharacterSpec } from './types'
 
@@ -90,14 +91,7 @@ export function importCharacters(sheets: unknown[]): number {
 
 /** Offers text or a blob as a download. */
 export function downloadFile(name: string, data: Blob | string, type = 'application/json'): void {
-  const url = URL.createObjectURL(typeof data === 'string' ? new Blob([data], { type }) : data)
-  const link = document.createElement('a')
-  link.href = url
-  link.download = name
-  document.body.append(link)
-  link.click()
-  link.remove()
-  setTimeout(() => URL.revokeObjectURL(url), 2000)
+  downloadBlob(typeof data === 'string' ? new Blob([data], { type }) : data, name, 2000)
 }
 
 /** The stem of a file name: "Émile Côté" gives "Emile_Cote". */

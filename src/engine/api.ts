@@ -1,17 +1,17 @@
 // `__player`: through it the game session, the loading screen, the controllers and the creatures reach the engine.
+
 import { Vector3 } from 'three'
 import { LONG } from '../armes/aim'
 import { GRAB, SLING } from '../armes/sling'
+import { roundTo } from '../shared/maths'
 import { GRIP, REACH, SUPPORT } from './gear/weapons'
 import { CAM } from './player/cameras'
 import { warmUp } from './render/warm-up'
 import { addLongGun, placePistol, supportHand } from './start'
 import type { CastHit, DotReport, Engine, PlayerApi } from './types'
 
-const rounded = (x: number, decimals: number) => Number(x.toFixed(decimals))
-
 function dotReport(dot: CastHit | null): DotReport | null {
-  return dot && { kind: dot.kind, point: dot.point.toArray().map(x => rounded(x, 4)) }
+  return dot && { kind: dot.kind, point: dot.point.toArray().map(x => roundTo(x, 4)) }
 }
 
 export function publish(engine: Engine): void {
@@ -82,9 +82,9 @@ export function publish(engine: Engine): void {
     arms: () => ({
       weapon: state.weapon,
       want: state.want,
-      draw: rounded(state.draw, 3),
-      sh: rounded(state.sh, 3),
-      pump: rounded(state.pumpK, 3),
+      draw: roundTo(state.draw, 3),
+      sh: roundTo(state.sh, 3),
+      pump: roundTo(state.pumpK, 3),
       mode: state.mode,
     }),
     dot: () => dotReport(state.dot),

@@ -8,6 +8,7 @@ import { parseCharacterFile } from '../characters/library'
 import { normalizeSpec } from '../characters/spec'
 import { People } from '../creatures/people'
 import { bindReflectionsToggle } from '../effects/water/miroirs'
+import { readStoredJson } from '../shared/storage'
 import { ImpactDebris } from './fx/debris'
 import { Footprints } from './fx/footprints'
 import { LongGun, Pistol } from './gear/gunfx'
@@ -62,11 +63,7 @@ const ready = () => {
 }
 
 function wantsRetro(): boolean {
-  try {
-    return JSON.parse(localStorage.getItem('vantorel.prefs') ?? '{}')?.retro === true
-  } catch {
-    return false
-  }
+  return (readStoredJson('vantorel.prefs', {}) as { retro?: unknown }).retro === true
 }
 
 // ------------------------------------------------------------------------------------------------------ Dada

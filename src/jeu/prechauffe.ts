@@ -1,9 +1,10 @@
 // Before the first title screen of a build, every map is visited once behind the loading screen, a page load each,
 // so that the graphics driver has its shaders ready when the player gets there. It can be skipped, and it resumes.
+import { readStoredJson, writeStoredText } from '../shared/storage'
 import { translate } from './etat/langue'
 import { coarsePointer, inDesktopApp, inMobileApp } from './etat/options'
 import { disableSaving, gameAtChapter } from './etat/partie'
-import { readStoredJson, writeStoredJson } from './etat/stockage'
+import { writeStoredJson } from './etat/stockage'
 import { bouton } from './interface/libelles'
 import type { GameState } from './types'
 
@@ -206,19 +207,11 @@ function tactileDemande(): boolean {
 }
 
 function lireTournee(): PrewarmRun | null {
-  try {
-    const run = JSON.parse(sessionStorage.getItem(CLE_TOURNEE) ?? 'null')
-    return Array.isArray(run?.liste) && Array.isArray(run.durees) ? run : null
-  } catch {
-    return null
-  }
+  const run = readStoredJson(CLE_TOURNEE, null, 'session') as PrewarmRun | null
+  return Array.isArray(run?.liste) && Array.isArray(run.durees) ? run : null
 }
 
 function ecrireTournee(run: PrewarmRun | null): void {
-  try {
-    if (run) sessionStorage.setItem(CLE_TOURNEE, JSON.stringify(run))
-    else sessionStorage.removeItem(CLE_TOURNEE)
-  } catch {
-    // Without it the next page goes to the title.
-  }
+  // When the storage refuses, the next page goes to the title.
+  writeStoredText(CLE_TOURNEE, run && JSON.stringify(run), 'session')
 }

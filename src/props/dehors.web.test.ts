@@ -10,13 +10,13 @@ import {
   WebGLRenderer,
 } from 'three'
 import { afterAll, expect, it, vi } from 'vitest'
+import { RND_GLSL, rnd } from '../shared/gpu-random'
 import { createBuffer, createVertexArray, initGpu, registerProgram, runPasses } from '../world/render/gpu'
 import { installGpuPainter, type PainterStats } from '../world/textures/painter'
 import type { MapDocument, MapWorld } from '../world/types'
 import { weatheredTex } from './accessoires/matieres'
 import { finished, meadow } from './dev/essai-dehors'
 import type { Leaf } from './meteo/feuilles'
-import { RND_GLSL, rnd } from './meteo/hasard'
 
 const STEP = 1 / 30
 const renderer = new WebGLRenderer()

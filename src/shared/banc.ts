@@ -42,3 +42,5 @@ export async function duree(
   temps.sort((a, b) => a - b)
   return temps[temps.length >> 1]!
 }
+
+export const mediane = (temps: number[]) => temps.sort((a, b) => a - b)[temps.length >> 1]

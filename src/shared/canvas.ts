@@ -1,6 +1,8 @@
 // Where everything painted gets its canvas: on the page, in a worker, and in Node, where a stand-in
 // keeps the pixels that are put into it and records the other calls.
 
+import { TAU } from './maths'
+
 export type AnyCanvas = HTMLCanvasElement | OffscreenCanvas
 export type Context2D = CanvasRenderingContext2D
 
@@ -41,6 +43,18 @@ export function readPixels(canvas: AnyCanvas): ImageData {
 export function writePixels(ctx: Context2D, image: ImageData, x: number, y: number): void {
   ctx.putImageData(image, x, y)
   ;(image.data.buffer as { transfer?(length: number): unknown }).transfer?.(0)
+}
+
+export function fillRect(ctx: Context2D, colour: string, x: number, y: number, w: number, h: number): void {
+  ctx.fillStyle = colour
+  ctx.fillRect(x, y, w, h)
+}
+
+export function fillDisc(ctx: Context2D, colour: string, x: number, y: number, radius: number): void {
+  ctx.fillStyle = colour
+  ctx.beginPath()
+  ctx.arc(x, y, radius, 0, TAU)
+  ctx.fill()
 }
 
 export type RecordedCall = [name: string, ...args: unknown[]]

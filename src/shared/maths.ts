@@ -78,3 +78,12 @@ export function pointInPolygon(
   }
   return inside
 }
+
+/** 0 in the middle of the region, 1 on the circle that touches its sides. */
+export function fromCentre(u: number, v: number): number {
+  return 2 * Math.hypot(u - 0.5, v - 0.5)
+}
+
+export function roundTo(x: number, decimals: number): number {
+  return Number(x.toFixed(decimals))
+}

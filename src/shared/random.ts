@@ -44,6 +44,11 @@ export function between(a: number, b: number): number {
   return uniform(Math.random, a, b)
 }
 
+/** Unseeded, within half the width on either side of 0. */
+export function jitter(width: number): number {
+  return (Math.random() - 0.5) * width
+}
+
 /** Two draws each time. */
 export function gaussian(g: Generator, mean = 0, deviation = 1): number {
   const r = Math.sqrt(-2 * Math.log(1 - g()))

@@ -150,3 +150,7 @@ export function partMap(part: BufferGeometry): PartMap {
     y: v => max.y - v * h,
   }
 }
+
+export function boxAt(w: number, h: number, d: number, x = 0, y = 0, z = 0): BufferGeometry {
+  return new BoxGeometry(w, h, d).translate(x, y, z)
+}

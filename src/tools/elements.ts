@@ -3,8 +3,6 @@
 /** What is falsy is left out, so a child can hang on a condition. */
 export type Enfant = Node | string | false | null | undefined
 
-const DUREE_ADRESSE = 4000
-
 export function el<K extends keyof HTMLElementTagNameMap>(
   balise: K,
   proprietes: string | Partial<HTMLElementTagNameMap[K]> = '',
@@ -92,13 +90,6 @@ export function curseur(
 export const estSaisie = (cible: EventTarget | null): boolean =>
   cible instanceof Element &&
   cible.matches('textarea, select, input:not([type=checkbox], [type=range], [type=color], [type=file])')
-
-/** Offers the content as a download. */
-export function downloadBlob(contenu: Blob, nom: string, duree = DUREE_ADRESSE): void {
-  const adresse = URL.createObjectURL(contenu)
-  el('a', { href: adresse, download: nom }).click()
-  setTimeout(() => URL.revokeObjectURL(adresse), duree)
-}
 
 export const dateCourte = (date: Date): string =>
   date.toLocaleString('fr-CA', { dateStyle: 'short', timeStyle: 'short' })

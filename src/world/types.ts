@@ -7,7 +7,6 @@ import type {
   ColorRepresentation,
   Group,
   InstancedMesh,
-  Intersection,
   Material,
   Matrix4,
   Mesh,
@@ -1052,6 +1051,3 @@ export interface LightPreset {
   /** `sun`'s direction with length 1. */
   dir: Triple
 }
-
-/** A ray hit, as three answers it. */
-export type RayHit = Intersection

@@ -30,7 +30,6 @@ import type * as T from './types'
 
 export { impactProbe } from './blood/impact'
 export { setGroundProvider } from './blood/pools'
-export { UNDEAD_BLOOD_CAP } from './blood/vitals'
 export { installFireDebugHook } from './damage/fire-hook'
 export { CALIBRES, HitReactor }
 

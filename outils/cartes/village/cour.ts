@@ -92,7 +92,10 @@ export class Cour {
     const pts = this.trace(ligne(0, this.maison.d! / 2 + 2, 0, devant + 2.5))
     this.lieu.pose('path', { kind: 'sentier', width: 1.8, pts })
     if (this.maison.condition !== 'abandonné')
-      this.lieu.sol('terre', dans(this.trace(ligne(1 - demi, 0, demi - 1, 0, demi - 1, devant, 1 - demi, devant))))
+      this.lieu.sol(
+        'terre',
+        dans(this.trace(ligne(1 - demi, 0, demi - 1, 0, demi - 1, devant, 1 - demi, devant))),
+      )
     return this
   }
 

@@ -62,7 +62,9 @@ export function ferme(lieu: Chantier): Cour {
   planter(lieu, ['épouvantail', 134, 205, 60], ['épouvantail', 147, 205, 40], ['potager', 139.4, 206.4, 80])
   for (const pts of [ligne(147, 164.4, 139.4, 156, 133, 153), ligne(146.4, 173, 135.4, 160.8, 130, 158.6)])
     lieu.pose('fence', { ...CLOTURES.muret, pts })
-  planter(lieu, ['chêne', 142, 173, 0, 1.1],
+  planter(
+    lieu,
+    ['chêne', 142, 173, 0, 1.1],
     ['autel de route', 150.4, 166, 180],
     ['botte de foin:1', 134, 180, 30],
   )
@@ -88,7 +90,11 @@ export function place(lieu: Chantier): void {
     211,
     111.4,
     88.6,
-    96.6, 88.6, 110.6, 95.4)
+    96.6,
+    88.6,
+    110.6,
+    95.4,
+  )
   for (const [x, y] of lampes) planter(lieu, ['lampadaire', x, y])
   planter(lieu, ['pilori', 122.6, 163.6, 130], ['cage:1', 126.6, 160.6, 40], ['cage:0', 119, 166.6, 150])
   planter(
@@ -191,12 +197,7 @@ function cimetiere(lieu: Chantier): void {
   for (const [ouest, est, y] of rangs)
     for (const [x] of jalons(ligne(ouest, y, est, y), 3.2))
       if (g() < 0.8)
-        planter(lieu, [
-          `tombe:${pick(g, [0, 0, 1, 2])}`,
-          x + g() - 0.5,
-          y + g() - 0.5,
-          (170 + 20 * g()), 1.2,
-        ])
+        planter(lieu, [`tombe:${pick(g, [0, 0, 1, 2])}`, x + g() - 0.5, y + g() - 0.5, 170 + 20 * g(), 1.2])
   for (const x of [48, 51, 54.4, 58]) planter(lieu, ['tombe:3', x, 163.6 + g(), 172 + 16 * g()])
   planter(
     lieu,
@@ -309,5 +310,7 @@ export function friches(lieu: Chantier): void {
 /** Bare ground under what can be taken and round what stands: grass would hide it. */
 export function degager(lieu: Chantier): void {
   const choses = lieu.map.items.filter(({ type }) => type === 'item' || type === 'prop')
-  lieu.sol('terre', (x, y) => choses.some(o => Math.hypot(o.x - x, o.y - y) < (o.type === 'item' ? 2.8 : 1.5)))
+  lieu.sol('terre', (x, y) =>
+    choses.some(o => Math.hypot(o.x - x, o.y - y) < (o.type === 'item' ? 2.8 : 1.5)),
+  )
 }

@@ -63,10 +63,10 @@ export function sols(lieu: Chantier): void {
     lieu.sol('boue', (x, y) => pres(pts, width / 2 + 1.6)(x, y) && mottes(x, y) > 0.15)
   lieu
     .sol('terre', (x, y) => loin(x, y) < 16 + 8 * mottes(x, y))
-.sol('boue', (x, y) => loin(x, y) < 7 + 6 * mottes(x, y))
-.sol('terre', pres(ROUTE_11, 5))
-.sol('terre', pres(HALAGE, 2.2))
-.sol('terre', (x, y) => Math.hypot(x - FIN.x, y - FIN.y - 5) < 11 + 3 * mottes(x, y))
+    .sol('boue', (x, y) => loin(x, y) < 7 + 6 * mottes(x, y))
+    .sol('terre', pres(ROUTE_11, 5))
+    .sol('terre', pres(HALAGE, 2.2))
+    .sol('terre', (x, y) => Math.hypot(x - FIN.x, y - FIN.y - 5) < 11 + 3 * mottes(x, y))
     .sol('boue', (x, y) => Math.hypot(x - ETANG.x, (y - ETANG.y) * 1.25) < 12)
     .sol('boue', (x, y) => Math.hypot(x - 153, y - 186) < 7 + 3 * mottes(x, y))
 }
@@ -113,7 +113,11 @@ export function bois(lieu: Chantier): void {
   foret('feuillus', 1.8, ligne(134, 6, 157, 6, 156, 44, 136, 40))
   // what has grown up between the yards
   foret('feuillus', 2.5, ligne(130, 165, 137, 166, 139, 178, 130, 186))
-  foret('bouleaux', 3, ligne(150, 146, 150.5, 128, 143, 116, 139, 108, 137, 91, 141, 93, 150, 109, 157, 130, 156, 147))
+  foret(
+    'bouleaux',
+    3,
+    ligne(150, 146, 150.5, 128, 143, 116, 139, 108, 137, 91, 141, 93, 150, 109, 157, 130, 156, 147),
+  )
   foret('mixte', 3, ligne(64, 112, 66, 96, 71, 92, 71, 109))
   foret('résineux', 3.5, ligne(75, 160, 79, 162, 78.5, 184, 75.5, 181))
   foret('résineux', 4, ligne(182, 112, 178, 96, 190, 120, 192, 160, 187, 176, 187.5, 140))

@@ -41,9 +41,14 @@ export function presbytere(): MapDocument {
 
 function auSalon(p: Piece): void {
   p.pose('spawn', 6, 3.4)
-  p.paroi('O', [2.5, 'cheminée:2'], [4.4, 'tas de bois:1'])
+  p.paroi('O', [2.5, 'cheminée:2'], [4.4, 'seau:0'])
   p.paroi('N', [6.4, 'horloge'], [2.4, 'tableau:5'])
-  p.meubler(['tapis:1', 2.8, 2.5, 90], ['fauteuil', 2.8, 3.5, 290], ['plante:1', 4.2, 4.3])
+  p.meubler(
+    ['tapis:1', 2.8, 2.5, 90],
+    ['candélabre', 3.5, 0.5],
+    ['fauteuil', 2.8, 3.5, 290],
+    ['plante:1', 4.2, 4.3],
+  )
   p.contre('N', 2.4, 'coffre').radio('Radio du diacre')
   p.dire(
     'A Clock That Goes',
@@ -75,7 +80,7 @@ function auBureau(p: Piece): void {
   p.paroi('S', [2.8, 'tableau:4'])
   p.meuble('globe', 1.6, 4.2)
   p.contre('N', 3.4, 'bureau').avec('chaise', 0.1, 1, 200).avec('bougies', 0.6).objet(CHARGEUR, -0.4)
-  p.meuble('candélabre', 5.4, 0.6)
+  p.meubler(['candélabre', 5.4, 0.6], ['bougies', 1.9, 0.5])
   p.contre('N', 1, 'coffre')
     .objet(
       {
@@ -99,10 +104,10 @@ function auBureau(p: Piece): void {
 /** Pike gave up his bed to Eli, the last nights before his baptism. */
 function aLaChambre(p: Piece): void {
   p.contre('N', 4.6, 'lit:0')
-  p.paroi('N', [0.9, 'armoire:0'], [3.2, 'tableau:12'])
+  p.paroi('N', [0.9, 'armoire:1'], [3.2, 'tableau:12'])
   p.meubler(['tapis:1', 2.6, 2.6], ['chevalet', 2.2, 0.9, 170])
-  p.contre('E', 3.3, 'table:5')
-    .avec('bougies', 0.2)
+  p.contre('E', 3.3, 'commode')
+    .avec('bougies', 0.35)
     .objet(
       ecrit(
         "A Follower's Diary",

@@ -47,7 +47,7 @@ function vestibule(p: Piece): void {
   p.pose('spawn', 7, 2.4)
   p.paroi(
     'N',
-    [1.4, 'armoire:0'],
+    [1.4, 'armoire:1'],
     [3.8, "banc d'église"],
     [3.8, 'tableau:7'],
     [9.4, 'graffiti:3'],
@@ -56,8 +56,8 @@ function vestibule(p: Piece): void {
   p.paroi('S', [3, 'seau:0'], [4.6, 'candélabre'], [12.6, 'tas de bois:0'])
   p.meubler(['tapis:2', 7, 2, 90], ['chaise:2', 11.6, 1.6, 70])
   p.contre('N', 10.8, 'coffre').radio('Radio de la salle')
-  p.contre('S', 10, 'table:5')
-    .avec('bougies', 0.15)
+  p.contre('S', 10, 'commode')
+    .avec('bougies', 0.35)
     .objet(
       ecrit(
         'Hymn of the Star',
@@ -75,7 +75,7 @@ function vestibule(p: Piece): void {
 
 function office(p: Piece): void {
   p.meuble('autel', 7, 1.5, 180)
-  p.meuble('table:5', 4.2, 1.6, 160).objet({
+  p.meuble('table:4', 4.2, 1.6, 160).objet({
     kind: 'clé',
     name: N.CLE_DU_DIACRE,
     texte:
@@ -122,9 +122,9 @@ function vestiaire(p: Piece): void {
 }
 
 function baptistere(p: Piece): void {
-  p.meubler(['baignoire', 2.9, 0.75, 90], ['sang:2', 2.6, 1.9, 20], ['bougies', 4, 2], ['seau:1', 0.7, 0.7])
+  p.meubler(['tonneau:1', 3, 1.1, 200], ['sang:2', 2.6, 1.9, 20], ['bougies', 4, 2], ['seau:1', 0.7, 0.7])
   p.paroi('E', [1.2, 'racines:1'])
-  p.contre('S', 1, 'table:5')
+  p.contre('S', 1, 'commode')
     .objet(TROUSSE, 0.18)
     .objet(
       ecrit(

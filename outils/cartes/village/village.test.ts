@@ -18,7 +18,16 @@ const solveur = new Solveur(new Map([jour, ...dedans].map(map => [map.id, map]))
 const DELAI = { timeout: 120_000 }
 /** Half the width of a yard's things; the rest are within 0.3 m of their point. */
 const RAYONS = new Map(
-  Object.entries({ voiture: 1, potager: 1.6, charrette: 1.1, poulailler: 0.9, puits: 1, pompe: 0.8, latrines: 0.7, cage: 0.7 }),
+  Object.entries({
+    voiture: 1,
+    potager: 1.6,
+    charrette: 1.1,
+    poulailler: 0.9,
+    puits: 1,
+    pompe: 0.8,
+    latrines: 0.7,
+    cage: 0.7,
+  }),
 )
 
 const rayon = ({ kind = '' }: MapItem) => RAYONS.get(kind) ?? 0.3
@@ -29,7 +38,9 @@ function gene(chose: MapItem, autre: MapItem): boolean {
   if (autre.type === 'fence') return polylineDistance(autre.pts!, x, y) < rayon(chose) + 0.1
   if (autre.type === 'prop') return Math.hypot(autre.x - x, autre.y - y) < rayon(chose) + rayon(autre)
   if (autre.type === 'path')
-    return chose.type !== 'item' && autre.kind !== 'route' && polylineDistance(autre.pts!, x, y) < autre.width! / 3
+    return (
+      chose.type !== 'item' && autre.kind !== 'route' && polylineDistance(autre.pts!, x, y) < autre.width! / 3
+    )
   if (autre.type !== 'building') return false
   const [u, v] = toBuildingLocal(autre, x, y)
   return Math.abs(u) < autre.w! / 2 + rayon(chose) && Math.abs(v) < autre.d! / 2 + rayon(chose)
@@ -39,7 +50,11 @@ test('has twenty houses, and every kind of village prop, accessory and fence', (
   expect(jour.items.filter(({ kind }) => kind === 'maison')).toHaveLength(20)
   const sortes = new Set([...jour.items, ...aube.items].map(({ type, kind }) => `${type}/${kind}`))
   const clotures = ['palissade', 'muret de pierre', 'haie'].map(kind => `fence/${kind}`)
-  const voulues = [...Object.keys({ ...ACCESSORY_MODELS, ...BRIC_MODELS }), ...clotures, 'prop/place rituelle']
+  const voulues = [
+    ...Object.keys({ ...ACCESSORY_MODELS, ...BRIC_MODELS }),
+    ...clotures,
+    'prop/place rituelle',
+  ]
   expect(voulues.filter(cle => !sortes.has(cle))).toEqual([])
 })
 
@@ -51,7 +66,8 @@ test.each([jour, aube])('$id has nothing in a wall, a fence, a street or another
   const rues = deType(map, 'path')
   for (const cloture of deType(map, 'fence'))
     for (const [x, y] of jalons(cloture.pts!, 1))
-      if (rues.some(({ pts, width }) => polylineDistance(pts!, x, y) < width! / 3)) genes.push(`clôture en ${x}, ${y}`)
+      if (rues.some(({ pts, width }) => polylineDistance(pts!, x, y) < width! / 3))
+        genes.push(`clôture en ${x}, ${y}`)
   expect(genes).toEqual([])
 })
 
@@ -68,7 +84,9 @@ test('leaves the stage of the endings level and empty, within sight of the manor
   const enScene = (x: number, y: number) => x > fin.x - 9 && x < fin.x + 6 && y > fin.y - 2 && y < fin.y + 14
   const intrus = aube.items.filter(
     ({ type, pts, x, y }) =>
-      type !== 'path' && type !== 'trigger' && (pts ? jalons(pts, 1) : [[x, y]]).some(([u, v]) => enScene(u, v)),
+      type !== 'path' &&
+      type !== 'trigger' &&
+      (pts ? jalons(pts, 1) : [[x, y]]).some(([u, v]) => enScene(u, v)),
   )
   expect(intrus.map(nom)).toEqual([])
   const { cols, step, height } = aube.terrain!
@@ -82,7 +100,11 @@ describe('chapter 3', DELAI, () => {
   test('takes one who hurries through the hall and the deacon’s house', () => {
     const { fini, actions } = solveur.bacler(debut, 'premiers')
     expect(fini).toBe(true)
-    expect(actions.map(({ item }) => item.name)).toEqual(["Deacon's House Key", 'Star Seal', 'Grille du domaine'])
+    expect(actions.map(({ item }) => item.name)).toEqual([
+      "Deacon's House Key",
+      'Star Seal',
+      'Grille du domaine',
+    ])
   })
 
   test('gives what the next chapter starts with', () => {

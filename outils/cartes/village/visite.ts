@@ -224,7 +224,8 @@ function ruelles(lieu: Chantier, cours: Cours): void {
     name: 'Mary Ann Cole',
     behavior: 'embuscade',
     ...Cole.en(5.8, -0.6),
-    radius: 8, coriace: 1,
+    radius: 8,
+    coriace: 1,
   })
 }
 

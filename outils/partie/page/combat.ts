@@ -74,13 +74,16 @@ export class Combat {
     return aPlat(this.j.ici, corps.bones.spine.getWorldPosition(this.point))
   }
 
-  /** Whom he should shoot now. Those of the group `voulu` he goes after himself, and with his last round. */
+  /**
+   * Whom he should shoot now. Those of the group `voulu` he goes after himself, and with his last round.
+   * `garde`: he has other things to do, and lets all but gunmen come that near.
+   */
   menace(voulu?: string, garde = Infinity): Ennemi | undefined {
     const { jeu, temps, compte } = this.j
     const reste = cartouches(jeu)
     return this.ennemis().find(ennemi => {
       const exige = !!voulu && ennemi.groupe === voulu
-      const portee = exige ? GARDE.monstre : Math.min(garde, ennemi.garde)
+      const portee = exige ? GARDE.monstre : Math.min(ennemi.tireur ? Infinity : garde, ennemi.garde)
       if (this.distance(ennemi) > portee || !this.voit(ennemi)) return false
       compte.evenement()
       return reste > (exige ? 0 : RESERVES[jeu.p.chapitre]) && (this.laisses.get(ennemi.corps) ?? 0) < temps

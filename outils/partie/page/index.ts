@@ -44,7 +44,9 @@ async function souffler(j: Joueur, combat: Combat): Promise<void> {
 
 function rapport({ jeu, ici, P, compte }: Joueur, issue: Issue): Rapport {
   const { charged, crane, spawners } = jeu
-  const gens = (P.state.people?.list ?? []).filter(p => !p.gone && !p.dead && !p.external && !jeu.escorte.has(p))
+  const gens = (P.state.people?.list ?? []).filter(
+    p => !p.gone && !p.dead && !p.external && !jeu.escorte.has(p),
+  )
   return {
     issue,
     partie: jeu.p,

@@ -27,7 +27,8 @@ export function preparerMachine({ carteGraphique, chauffe, hasard }: Reglages): 
   performance.now = () => (maintenant === null ? vraie() : (maintenant += TIC))
   suivreOuvriers()
   preterSouris()
-  if (carteGraphique !== 'tout') couperTraces()
+  if (carteGraphique === 'tout') refuserCalcul()
+  else couperTraces()
   if (carteGraphique === 'rien') couperShaders()
   let moteur: PlayerApi | undefined
   Object.defineProperty(globalThis, '__player', {
@@ -125,6 +126,15 @@ function preterSouris(): void {
   document.exitPointerLock = () => donner(null)
   Element.prototype.requestPointerLock = async function (this: Element) {
     donner(this)
+  }
+}
+
+/** Rain, leaves and cloth then move on the processor, and the card rests between two pictures. */
+function refuserCalcul(): void {
+  const gl = WebGL2RenderingContext.prototype
+  const { getParameter } = gl
+  gl.getParameter = function (this: WebGL2RenderingContext, quoi: number) {
+    return quoi === gl.MAX_TRANSFORM_FEEDBACK_SEPARATE_ATTRIBS ? 0 : getParameter.call(this, quoi)
   }
 }
 

@@ -1,5 +1,5 @@
 // How long a person takes to build at the game's own level, and where the time goes.
-import { type Banc, duree, type Mesure } from '../../shared/banc'
+import { type Banc, duree, type Mesure, mediane } from '../../shared/banc'
 import { assembleCharacter, computeCharacter, prepareSpec } from '../index'
 import { randomSpec } from '../random-spec'
 import { Atelier } from '../workshop/atelier'
@@ -60,8 +60,6 @@ async function gainDe(programme: string): Promise<number> {
   URL.revokeObjectURL(adresse)
   return gain
 }
-
-const mediane = (temps: number[]) => temps.sort((a, b) => a - b)[temps.length >> 1]
 
 async function mesurerAtelier(surPage: number): Promise<Mesure[]> {
   await import('../../ouvriers/embauche')

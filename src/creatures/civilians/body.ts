@@ -3,7 +3,7 @@ import { Vector3 } from 'three'
 import { applyPose, GAIT_SPEEDS } from '../../characters/motion/anim'
 import { angleDelta, clamp, damp } from '../../shared/maths'
 import { between } from '../../shared/random'
-import { type Bones, slerpBoneToEuler as bring, LIMBS, rotateBoneByEuler as turn } from '../bones'
+import { type Bones, slerpBoneToEuler as bring, SIDES, rotateBoneByEuler as turn } from '../bones'
 import { bearing } from '../monsters/senses'
 import type { CivilianRecord } from '../types'
 import { isCrippled } from './legs'
@@ -102,7 +102,7 @@ function alarm({ c: { bones }, state, t }: CivilianRecord, p: number): void {
   const flinch = state === 'alert' && t < CIVILIAN_FLINCH ? Math.sin((Math.PI * t) / CIVILIAN_FLINCH) : 0
   turn(bones.spine, 0.07 * p + 0.12 * flinch)
   turn(bones.head, 0.18 * flinch)
-  for (const { s, upperarm, forearm } of LIMBS) {
+  for (const { s, upperarm, forearm } of SIDES) {
     bring(bones[upperarm], -0.12, 0, -0.06 * s, 0.6 * p)
     bring(bones[forearm], -0.45, 0, 0, 0.6 * p)
     if (flinch > FAINT) {
@@ -119,7 +119,7 @@ function cower(h: CivilianRecord, w: number, time: number): void {
   crouch(h, 0.95, 1.9, w)
   turn(bones.spine, (0.5 + 0.02 * Math.sin(41 * time)) * w, 0.015 * Math.sin(37 * time) * w)
   turn(bones.head, 0.35 * w)
-  for (const { s, upperarm, forearm, hand } of LIMBS) {
+  for (const { s, upperarm, forearm, hand } of SIDES) {
     bring(bones[upperarm], -1.45, 0, -0.42 * s, w)
     bring(bones[forearm], -2.05, 0, 0, w)
     bring(bones[hand], 0.3, 0, 0, w)
@@ -132,7 +132,7 @@ function pushOff(h: CivilianRecord, w: number, time: number): void {
   crouch(h, 0.25, 0.5, w)
   turn(bones.spine, -0.22 * w)
   turn(bones.head, -(0.45 + 0.15 * Math.max(0, Math.sin(2.3 * time + 9 * h.run))) * w)
-  for (const { s, upperarm, forearm, hand } of LIMBS) {
+  for (const { s, upperarm, forearm, hand } of SIDES) {
     bring(bones[upperarm], -1.35, 0, -0.1 * s, w)
     bring(bones[forearm], -0.3, 0, 0, w)
     bring(bones[hand], -0.5, 0, 0, w)
@@ -154,11 +154,11 @@ function jolt({ c: { bones }, state, jolt: spring }: CivilianRecord, step: numbe
   if (th.manhattanLength() <= 1e-4) return
   turn(bones.spine, x, y, z)
   turn(bones.head, 0.6 * x, 0.6 * y, 0.6 * z)
-  for (const { upperarm } of LIMBS) turn(bones[upperarm], 0.25 * x, 0.25 * y, 0.25 * z)
+  for (const { upperarm } of SIDES) turn(bones[upperarm], 0.25 * x, 0.25 * y, 0.25 * z)
 }
 
 function handsUp(bones: Bones, w: number): void {
-  for (const { s, upperarm, forearm } of LIMBS) {
+  for (const { s, upperarm, forearm } of SIDES) {
     bring(bones[upperarm], -0.25, 0, 1.25 * s, w)
     bring(bones[forearm], 0, 0, 1.4 * s, w)
   }
@@ -168,7 +168,7 @@ function handsUp(bones: Bones, w: number): void {
 function crouch(h: CivilianRecord, a: number, b: number, w: number): void {
   const { bones, rig } = h.c
   h.legs ??= [rig.J.hip_L.distanceTo(rig.J.knee_L), rig.J.knee_L.distanceTo(rig.J.ankle_L)]
-  for (const { thigh, shin, foot } of LIMBS) {
+  for (const { thigh, shin, foot } of SIDES) {
     bring(bones[thigh], -a, 0, 0, w)
     bring(bones[shin], b, 0, 0, w)
     bring(bones[foot], a - b, 0, 0, w)

@@ -186,6 +186,17 @@ test('six at most; the target comes first, stays through a clearing and never tu
   expect(target.turnAt).toBeNull()
 })
 
+test("a companion doesn't stand in Dada's way", async () => {
+  const { civ } = scene(10, 20)
+  const people = new People(essaiMonde([essaiItem('a', 10, 10), essaiItem('b', 20, 10)]), {
+    build: SMALL_BUILD,
+  })
+  await people.load()
+  for (const npc of people.list) civ.adopt(npc)
+  people.list[0].routine = { kind: 'follow', rank: 0 }
+  expect(civ.standing()).toEqual([people.list[1].c.root.position])
+})
+
 test("the map's people are borrowed for a fright, armed by a wound, and out of play while hidden", async () => {
   const { civ, live, m } = scene(10, 20)
   const items = [

@@ -1,30 +1,9 @@
 // The working pose of a monster's gait: Euler angles by bone, to be set and blended before they reach a skeleton.
-import type { Side } from '../../characters/types'
+
 import { lerp, smoothstep } from '../../shared/maths'
+import { SIDES } from '../bones'
 
 export type Triple = [x: number, y: number, z: number]
-
-const sideOf = (side: Side) =>
-  ({
-    side,
-    /** +1 on the left. */
-    s: side === 'L' ? 1 : -1,
-    arm: `arm.${side}`,
-    leg: `leg.${side}`,
-    upperarm: `upperarm.${side}`,
-    forearm: `forearm.${side}`,
-    hand: `hand.${side}`,
-    fingers: `fingers.${side}`,
-    thigh: `thigh.${side}`,
-    shin: `shin.${side}`,
-    foot: `foot.${side}`,
-  }) as const
-
-/** The names of one side's limbs and bones. */
-export type BodySide = ReturnType<typeof sideOf>
-export const SIDE: Record<Side, BodySide> = { L: sideOf('L'), R: sideOf('R') }
-export const SIDES = [SIDE.L, SIDE.R]
-export const opposite = ({ side }: BodySide): BodySide => (side === 'L' ? SIDE.R : SIDE.L)
 
 export const GAIT_BONES = [
   'hips',

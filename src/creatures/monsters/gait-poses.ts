@@ -1,8 +1,10 @@
 // The poses that a monster's gait is mixed from: it breathes, shambles, hops, reaches, strikes and gets up.
+
 import type { Bone } from 'three'
 import { smoothstep, TAU } from '../../shared/maths'
+import { type BodySide, opposite, SIDE, SIDES } from '../bones'
 import type { MonsterStyle, StrikeKind } from '../types'
-import { type BodySide, bump, GaitPose, type Keys, keyCurve, opposite, SIDE, SIDES } from './gait-pose'
+import { bump, GaitPose, type Keys, keyCurve } from './gait-pose'
 
 const { sin, cos, max, PI } = Math
 

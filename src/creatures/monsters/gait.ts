@@ -1,12 +1,14 @@
 // A monster plays no clips: its gait keeps the clocks, mixes the poses that the horde's wishes call for, and writes
 // them to the bones. It tells how the body surges forward, and the frame in which a strike lands.
+
 import { Quaternion, Vector3 } from 'three'
 import { applyPose } from '../../characters/motion/anim'
 import type { Character, Side } from '../../characters/types'
 import { clamp, lerp, smoothstep, TAU } from '../../shared/maths'
 import { chance, type Generator, pick, rng } from '../../shared/random'
+import { type BodySide, opposite, SIDE, SIDES } from '../bones'
 import type { LimbStatuses, MonsterStyle, StrikeKind } from '../types'
-import { type BodySide, bump, GAIT_BONES, GaitPose, opposite, SIDE, SIDES } from './gait-pose'
+import { bump, GAIT_BONES, GaitPose } from './gait-pose'
 import { armsVariant, type GaitClock, hop, idle, idleHop, rising, strikePose, walk } from './gait-poses'
 import { monsterStyle } from './style'
 

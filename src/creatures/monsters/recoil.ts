@@ -1,12 +1,13 @@
 // A hard hit makes a body stagger back, or slide if it crawls. The hit reactor steps the recoil; whoever walks the
 // body takes the push from it every frame. Beside it: which limbs of a body still work.
+
 import { Vector3 } from 'three'
 import { legLength, loadMixamo, mixamoBlend, mixamoInfo, mixamoRoot } from '../../characters/motion/mixamo'
 import type { Character } from '../../characters/types'
 import { clamp, lerp, ramp } from '../../shared/maths'
 import type { HitReactor, ShootMode, StaggerDriver } from '../../wounds/types'
+import { SIDES } from '../bones'
 import type { LimbStatuses } from '../types'
-import { SIDES } from './gait-pose'
 
 const CLIP = 'mx.hit'
 const RECOIL = {

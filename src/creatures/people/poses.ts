@@ -3,7 +3,7 @@ import { Quaternion, Vector3 } from 'three'
 import { applyPose } from '../../characters/motion/anim'
 import { mixamoInfo, mixamoPose } from '../../characters/motion/mixamo'
 import { angleDelta, clamp, ramp } from '../../shared/maths'
-import { type Bones, LIMBS, rotateBoneByEuler as turn } from '../bones'
+import { type Bones, SIDES, rotateBoneByEuler as turn } from '../bones'
 import { bearing } from '../monsters/senses'
 import type { MapNpc, TalkState } from '../types'
 import { MACHETE_HOLD } from './belongings'
@@ -14,7 +14,7 @@ import type { People } from './people'
 import { stillPose } from './routines'
 import { NPC_WALK } from './steering'
 
-export const ARM_BONES = LIMBS.flatMap(({ upperarm, forearm, hand }) => [upperarm, forearm, hand])
+export const ARM_BONES = SIDES.flatMap(({ upperarm, forearm, hand }) => [upperarm, forearm, hand])
 /** Against a wall: the body's tilt, the metres that the hips sink, the bend of the legs. */
 const LEAN_POSE = { tilt: 0.04, drop: 0.16, thigh: 0.6, shin: 0.25 }
 /** Height of the hips of who sits on the ground, tall or short. */
@@ -93,7 +93,7 @@ function talkPose({ c }: MapNpc, { clip, t, w }: TalkState): void {
 
 /** The folded arms open as he speaks. */
 function leanPose(bones: Bones, speaking: number): void {
-  for (const { s, thigh, shin, foot } of LIMBS) {
+  for (const { s, thigh, shin, foot } of SIDES) {
     turn(bones[thigh], -LEAN_POSE.thigh, 0, 0.06 * s)
     turn(bones[shin], LEAN_POSE.shin)
     turn(bones[foot], 0.3)
@@ -110,7 +110,7 @@ function leanPose(bones: Bones, speaking: number): void {
 }
 
 function sit(bones: Bones): void {
-  for (const { thigh, shin, upperarm, forearm } of LIMBS) {
+  for (const { thigh, shin, upperarm, forearm } of SIDES) {
     turn(bones[thigh], -1.5)
     turn(bones[shin], 1.45)
     turn(bones[upperarm], -0.35)
@@ -142,7 +142,7 @@ function lie(bones: Bones, npc: MapNpc): void {
 function tied(bones: Bones, npc: MapNpc): void {
   const { animT } = npc
   applyPose(bones, 'rest', 0)
-  for (const { s, thigh, shin, upperarm, forearm } of LIMBS) {
+  for (const { s, thigh, shin, upperarm, forearm } of SIDES) {
     turn(bones[thigh], -1.7, 0, 0.12 * s)
     turn(bones[shin], 0.25)
     turn(bones[upperarm], 0.85, -1.4 * s, 0)
@@ -155,7 +155,7 @@ function tied(bones: Bones, npc: MapNpc): void {
 
 /** Under the airlock's jets. */
 function spreadArms(bones: Bones): void {
-  for (const { s, upperarm, forearm } of LIMBS) {
+  for (const { s, upperarm, forearm } of SIDES) {
     turn(bones[upperarm], -0.2, 0, 1.05 * s)
     turn(bones[forearm], -0.3)
   }
@@ -170,7 +170,7 @@ function handOnHolster(bones: Bones): void {
 
 function carry(bones: Bones, { crate, armRest }: MapNpc): void {
   for (let i = 0; i < ARM_BONES.length; i++) bones[ARM_BONES[i]].quaternion.copy(armRest![i])
-  for (const { s, upperarm, forearm } of LIMBS) {
+  for (const { s, upperarm, forearm } of SIDES) {
     turn(bones[upperarm], -0.75, 0, -0.15 * s)
     turn(bones[forearm], -0.75)
   }

@@ -2,6 +2,7 @@
 // while it can't, each fire's owner calls `stepEmbers`.
 
 import { Box3, Sphere, Vector3 } from 'three'
+import { RND_GLSL } from '../../shared/gpu-random'
 import { TAU } from '../../shared/maths'
 import type { Generator } from '../../shared/random'
 import { WIND_UNIFORMS } from '../../world/outdoors/weather'
@@ -87,15 +88,9 @@ uniform vec2 uVent;
 out vec4 oS0, oS1;
 out float oN;
 
-uint scramble(uint x) {
-  x ^= x >> 16; x *= 0x7feb352du;
-  x ^= x >> 15; x *= 0x846ca68bu;
-  return x ^ (x >> 16);
-}
-
+${RND_GLSL}
 float draw(uint n) {
-  uint birth = scramble(uint(oN) * 0x85EBCA6Bu ^ scramble(n));
-  return float(scramble(uint(gl_VertexID) * 0x9E3779B9u ^ birth)) / 4294967295.0;
+  return rnd(uint(gl_VertexID), uint(oN), n);
 }
 
 void main() {

@@ -2,6 +2,7 @@
 // every build takes its default. Nothing here throws.
 
 import { saturate } from '../../shared/maths'
+import { writeStoredText } from '../../shared/storage'
 import type { PostfxPreset } from '../types'
 
 const STORED = 'vantorel.postfx'
@@ -39,12 +40,7 @@ export const postfxStore = {
 
   garder(preset: PostfxPreset): boolean {
     void postfxStore.versProjet(preset)
-    try {
-      localStorage.setItem(STORED, JSON.stringify(preset))
-      return true
-    } catch {
-      return false
-    }
+    return writeStoredText(STORED, JSON.stringify(preset))
   },
 
   /** The look to start with. This machine's choice wins, and is offered to the project. */

@@ -1,5 +1,5 @@
 // Guns in the scene, and what a shot shows.
 export { BulletHoles } from '../fx/bullet-holes'
 export { ShellCasings } from '../fx/shells'
-export { Gun, LongGun, PISTOL_CYCLE, Pistol } from './gun'
+export { LongGun, Pistol } from './gun'
 export { LaserSight } from './laser'

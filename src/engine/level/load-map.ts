@@ -77,6 +77,8 @@ export function enterWorld(map: MapDocument, vp: Viewport): WorldRuntime {
   } else W.seaux = installInstanceBuckets(W)
   W.group.traverse(drawGlowOnce)
   freeze(W)
+  // Or the scene would count as moved in every frame, and with it all that it holds.
+  scene.matrixAutoUpdate = false
 
   const start = map.items.findLast(({ type }) => type === 'spawn')
   const ground = new WorldGround(W, start?.floor ?? null)
@@ -165,6 +167,7 @@ function freeze({ group, floors }: MapWorld): void {
     object === group ||
     floors.some(floor => floor.group === object) ||
     ((object as InstancedMesh).isInstancedMesh && object.userData.ids) ||
+    object.userData.fixe ||
     object.name === 'decor' ||
     object.name.startsWith('decor:')
   group.traverse(object => {

@@ -12,6 +12,7 @@ import {
   Vector3,
   type WebGLRenderer,
 } from 'three'
+import { Refill } from '../../shared/refill'
 import { pointsBounds } from '../../world/geo'
 import { buildRoomPortals } from '../../world/indoors/rooms'
 import type { Bounds, InteriorFloor, MapWorld } from '../../world/types'
@@ -45,7 +46,8 @@ export function installFloorCulling(
   const storeys = floors.map((floor, i) => new Storey(floor, floors[i + 1]?.elevation ?? Infinity))
   const reached = new Set<string>()
   const queue: { id: string; by: Box3 | null }[] = []
-  const hidden: Object3D[] = []
+  const hidden = new Refill<Object3D>()
+  const isReached = (id: string) => reached.has(id)
 
   const reach = (id: string, by: Box3 | null) => {
     if (reached.has(id)) return
@@ -71,27 +73,26 @@ export function installFloorCulling(
       for (const { id, by } of queue) {
         if (id === OUTSIDE) reach(atGround.id, null)
         for (const { box, ids } of ouvertures) {
-          if (!ids.includes(id) || ids.every(other => reached.has(other))) continue
+          if (!ids.includes(id) || ids.every(isReached)) continue
           if (by && id !== OUTSIDE && !box.intersectsBox(by)) continue
           if (box.distanceToPoint(_eye) > far || !_frustum.intersectsBox(box)) continue
           for (const other of ids) reach(other, box)
         }
       }
-      hidden.length = 0
       culling.caches = 0
       for (const storey of storeys) {
         const { id, group } = storey.floor
         if (reached.has(id) || !group.visible || storey.lit) continue
         culling.caches++
-        for (const object of storey.within) if (object.visible) hidden.push(object)
+        for (const object of storey.within) if (object.visible) hidden.add(object)
       }
-      return hidden.length > 0
+      return hidden.done().length > 0
     },
     cacher() {
-      for (const object of hidden) object.visible = false
+      for (const object of hidden.list) object.visible = false
     },
     montrer() {
-      for (const object of hidden) object.visible = true
+      for (const object of hidden.list) object.visible = true
     },
   }
   cullDraws(renderer, scene, camera, culling)

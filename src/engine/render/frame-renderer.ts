@@ -1,5 +1,6 @@
 // Draws each frame: straight to the screen, or sharp only where Dada aims. Before play it shows the graphics card
 // every material on every way, so that nothing has to be compiled while monsters come.
+
 import {
   DepthTexture,
   HalfFloatType,
@@ -24,6 +25,7 @@ import { BokehShader } from 'three/addons/shaders/BokehShader.js'
 import { CopyShader } from 'three/addons/shaders/CopyShader.js'
 import { bindBloomButton, renderBloom } from '../../effects/image/bloom'
 import { damp } from '../../shared/maths'
+import { readStoredText, writeStoredText } from '../../shared/storage'
 import type { Viewport } from '../../world/render/viewport'
 import type * as T from '../types'
 import { compileScene, type Program, waitForPrograms } from './programs'
@@ -168,11 +170,7 @@ export class FocusRenderer implements T.FocusRenderer {
     button.hidden = false
     button.addEventListener('click', () => {
       this.aa = !this.aa
-      try {
-        localStorage.setItem(STORED_AA, this.aa ? '1' : '0')
-      } catch {
-        // lasts until the page is left
-      }
+      writeStoredText(STORED_AA, this.aa ? '1' : '0')
       show()
     })
     show()
@@ -180,11 +178,7 @@ export class FocusRenderer implements T.FocusRenderer {
 }
 
 function storedAntialiasing(): boolean {
-  try {
-    return localStorage.getItem(STORED_AA) !== '0'
-  } catch {
-    return true
-  }
+  return readStoredText(STORED_AA) !== '0'
 }
 
 /** Its size is counted in pixels of the drawing buffer, which are whole in the retro look too. */

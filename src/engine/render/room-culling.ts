@@ -18,6 +18,7 @@ import {
   Vector3,
   type WebGLRenderer,
 } from 'three'
+import { Refill } from '../../shared/refill'
 import { buildRoomPortals } from '../../world/indoors/rooms'
 import type { MapWorld, RoomGraph, RoomPortal } from '../../world/types'
 import type { RoomCulling } from '../types'
@@ -87,7 +88,7 @@ export function installRoomCulling(
   if (!pieces) return null
   const eyes = new RoomEyes(pieces)
   const objets = collect(world, pieces)
-  const hidden: Cullable[] = []
+  const hidden = new Refill<Cullable>()
   let picture = 0
 
   const culling: RoomCulling & Culler = {
@@ -99,7 +100,6 @@ export function installRoomCulling(
       const { stats } = culling
       const start = performance.now()
       picture++
-      hidden.length = 0
       stats.caches = 0
       camera.updateWorldMatrix(true, false)
       stats.tout = picture <= WHOLE_AT_FIRST || !eyes.look(camera, follow())
@@ -107,15 +107,15 @@ export function installRoomCulling(
       if (!stats.tout) {
         for (const cullable of objets) {
           if (isSeen(cullable, eyes, picture, pieces)) continue
-          hidden.push(cullable)
+          hidden.add(cullable)
           stats.caches += cullable.feuilles.length
         }
       }
       stats.ms = performance.now() - start
-      return hidden.length > 0
+      return hidden.done().length > 0
     },
     cacher() {
-      for (const { feuilles, calques } of hidden) {
+      for (const { feuilles, calques } of hidden.list) {
         for (let i = 0; i < feuilles.length; i++) {
           calques[i] = feuilles[i].layers.mask
           feuilles[i].layers.mask = 0
@@ -123,7 +123,7 @@ export function installRoomCulling(
       }
     },
     montrer() {
-      for (const { feuilles, calques } of hidden) {
+      for (const { feuilles, calques } of hidden.list) {
         for (let i = 0; i < feuilles.length; i++) feuilles[i].layers.mask = calques[i]
       }
     },
@@ -288,7 +288,8 @@ function isSeen(cullable: Cullable, eyes: RoomEyes, picture: number, pieces: Roo
   const { plan, lieu, o } = cullable
   if (plan && _eye.y > plan[0] && _eye.y < plan[1]) return true
   // a chair that was pushed into the next room
-  if (_place.setFromMatrixPosition(o.matrixWorld).distanceToSquared(lieu) > MOVED) lookUp(cullable, pieces)
+  if (o.matrixAutoUpdate && _place.setFromMatrixPosition(o.matrixWorld).distanceToSquared(lieu) > MOVED)
+    lookUp(cullable, pieces)
   if (!cullable.cs.length) return true
   for (const cell of cullable.cs) {
     if (eyes.starts.has(cell)) return true

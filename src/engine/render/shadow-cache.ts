@@ -17,6 +17,7 @@ import type {
   WebGLRenderTarget,
 } from 'three'
 import { Matrix4, Sphere, Vector3 } from 'three'
+import { Refill } from '../../shared/refill'
 import type { MapWorld } from '../../world/types'
 import type { ShadowCache } from '../types'
 
@@ -91,12 +92,14 @@ class LayeredShadows implements ShadowCache {
 
   private readonly draw: WebGLRenderer['shadowMap']['render']
   private readonly watches = new Map<Object3D, Watch>()
-  private readonly still: Object3D[] = []
-  private readonly moving: Object3D[] = []
+  private readonly still = new Refill<Object3D>()
+  private readonly moving = new Refill<Object3D>()
   private readonly plain: ShadowLight[] = []
   private readonly one: ShadowLight[] = []
   private frame = -1
   private pass = 0
+  /** Watched casters that this pass has met. */
+  private met = 0
   private budget = 0
 
   constructor(
@@ -179,7 +182,7 @@ class LayeredShadows implements ShadowCache {
     const rebuild = !own.valide && (this.budget > 0 || !own.pret || resized)
     if (rebuild) {
       this.budget--
-      this.drawOne(light, this.moving, camera)
+      this.drawOne(light, this.moving.list, camera)
       if (!this.keep(own)) return false
     }
 
@@ -195,7 +198,7 @@ class LayeredShadows implements ShadowCache {
       stats.copies++
     }
     try {
-      this.drawOne(light, own.valide ? this.still : this.heldBy(own), camera)
+      this.drawOne(light, own.valide ? this.still.list : this.heldBy(own), camera)
     } finally {
       renderer.clear = clear
     }
@@ -206,7 +209,7 @@ class LayeredShadows implements ShadowCache {
 
   /** Of what stands still, that which an older static part holds: the rest would be missing from the shadows. */
   private heldBy({ passe }: ManagedLight): Object3D[] {
-    return this.still.filter(caster => this.watches.get(caster)!.depuis <= passe)
+    return this.still.list.filter(caster => this.watches.get(caster)!.depuis <= passe)
   }
 
   /** Takes over what the shadow map holds; false when the graphics card refuses. */
@@ -287,27 +290,33 @@ class LayeredShadows implements ShadowCache {
   private classify(): void {
     const { still, moving, watches, stats } = this
     this.pass++
-    still.length = moving.length = 0
+    this.met = 0
     this.visit(this.world.group, true)
-    for (const [object, watch] of watches) {
+    if (this.met < watches.size) this.forgetGone()
+    this.collectOthers(this.scene)
+    stats.fixes = still.done().length
+    stats.mobiles = moving.done().length
+  }
+
+  private forgetGone(): void {
+    for (const [object, watch] of this.watches) {
       if (watch.vu === this.pass) continue
-      watches.delete(object)
+      this.watches.delete(object)
       if (watch.stat) this.invalidate(object as Caster, watch)
     }
-    this.collectOthers(this.scene)
-    stats.fixes = still.length
-    stats.mobiles = moving.length
   }
 
   private visit(object: Object3D, shown: boolean): void {
     const visible = shown && object.visible
     const caster = object as Caster
-    if (isDrawn(object) && (object.castShadow || this.watches.has(object))) this.look(caster, visible)
-    for (const child of object.children) this.visit(child, visible)
+    const watch = this.watches.get(object)
+    if (watch || (object.castShadow && isDrawn(object))) this.look(caster, watch, visible)
+    const { children } = object
+    for (let i = 0; i < children.length; i++) this.visit(children[i], visible)
   }
 
-  private look(caster: Caster, visible: boolean): void {
-    let watch = this.watches.get(caster)
+  private look(caster: Caster, watch: Watch | undefined, visible: boolean): void {
+    this.met++
     if (!watch) {
       watch = newWatch()
       note(watch, caster, visible)
@@ -325,14 +334,15 @@ class LayeredShadows implements ShadowCache {
       this.invalidate(caster, watch)
     }
     watch.vu = this.pass
-    if (visible && caster.castShadow) (watch.stat ? this.still : this.moving).push(caster)
+    if (visible && caster.castShadow) (watch.stat ? this.still : this.moving).add(caster)
   }
 
   /** People, guns and effects stand outside of the world. */
   private collectOthers(object: Object3D): void {
     if (!object.visible || object === this.world.group) return
-    if (object.castShadow && isDrawn(object)) this.moving.push(object)
-    for (const child of object.children) this.collectOthers(child)
+    if (object.castShadow && isDrawn(object)) this.moving.add(object)
+    const { children } = object
+    for (let i = 0; i < children.length; i++) this.collectOthers(children[i])
   }
 
   /** The lights that reach the place where a caster was noted have to draw their static part anew. */

@@ -1,5 +1,6 @@
 // The whole game with a pad alone. Once a display frame, on a loop of its own since menus stop the engine's, it
 // reads the pads, sees what the screen shows, and hands the pad in use to the play or to the menu.
+import { readStoredJson, writeStoredText } from '../../shared/storage'
 import { translate } from '../etat/langue'
 import { readOptions } from '../etat/options'
 import { libererSouris } from '../interface/elements'
@@ -250,18 +251,10 @@ function voile(): Element | null {
 
 /** The pads that have been announced in this sitting, on whatever map. */
 function annoncees(): string[] {
-  try {
-    return [...JSON.parse(sessionStorage.getItem(CLE_VUES) ?? '[]')]
-  } catch {
-    return []
-  }
+  const vues = readStoredJson(CLE_VUES, [], 'session')
+  return Array.isArray(vues) ? vues : []
 }
 
 function retenir(cle: string, valeur: string | null): void {
-  try {
-    if (valeur === null) sessionStorage.removeItem(cle)
-    else sessionStorage.setItem(cle, valeur)
-  } catch {
-    // The next page finds out for itself.
-  }
+  writeStoredText(cle, valeur, 'session')
 }

@@ -28,7 +28,8 @@ export async function faireVenir(visite: Visite, nombre: number): Promise<Monste
 }
 
 export function epauler({ P, jeu }: Visite, arme: number): void {
-  for (const nom of Object.keys(jeu.p.munitions) as (keyof typeof jeu.p.munitions)[]) jeu.p.munitions[nom] = 99
+  for (const nom of Object.keys(jeu.p.munitions) as (keyof typeof jeu.p.munitions)[])
+    jeu.p.munitions[nom] = 99
   P.weapon(arme)
   P.setMode('aim')
 }
@@ -37,5 +38,6 @@ export function epauler({ P, jeu }: Visite, arme: number): void {
 export function viser({ P }: Visite): void {
   const loin = ({ c }: MonsterRecord) => c.root.position.distanceTo(P.dada.root.position)
   const [proche] = P.horde.list.filter(m => !m.shooter.reactor?.dead).sort((a, b) => loin(a) - loin(b))
-  if (proche) P.aimAt(...(proche.c.bones.spine.getWorldPosition(_cible).toArray() as [number, number, number]))
+  if (proche)
+    P.aimAt(...(proche.c.bones.spine.getWorldPosition(_cible).toArray() as [number, number, number]))
 }

@@ -27,7 +27,11 @@ export function besoinsDesProgrammes({ P, programmes }: Visite): Besoins[] {
     .filter(programme => gl.isProgram(programme))
     .map(programme => {
       const connu = P.vp.renderer.info.programs?.find(({ program }) => program === programme)
-      const besoins: Besoins = { nom: connu?.name || connu?.cacheKey.slice(0, 20) || '', unites: [], vecteurs: 0 }
+      const besoins: Besoins = {
+        nom: connu?.name || connu?.cacheKey.slice(0, 20) || '',
+        unites: [],
+        vecteurs: 0,
+      }
       for (let i = gl.getProgramParameter(programme, gl.ACTIVE_UNIFORMS); i--; ) {
         const { name, type, size } = gl.getActiveUniform(programme, i)!
         if (samplers.includes(type)) besoins.unites.push(...Array<string>(size).fill(name))

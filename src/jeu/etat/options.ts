@@ -1,6 +1,7 @@
 // The player's settings, kept on this device, and what kind of device it is.
+import { readStoredJson } from '../../shared/storage'
 import type { GameOptions } from '../types'
-import { readStoredJson, writeStoredJson } from './stockage'
+import { writeStoredJson } from './stockage'
 
 const CLE = 'vantorel.options'
 

@@ -1,8 +1,9 @@
 // The record of a play-through, which outlives every page load, and the saves that are copies of it.
+import { readStoredJson, readStoredText } from '../../shared/storage'
 import type { Arrival, GameState, SaveSlot } from '../types'
 import { CHAPTERS, chapterByNumber, STARTING_KITS } from './chapitres'
 import { currentLocale, markForTranslation, translate } from './langue'
-import { readStoredJson, readStoredText, writeStoredJson } from './stockage'
+import { writeStoredJson } from './stockage'
 
 const FORMAT = 'vantorel-partie'
 const CLE_PARTIE = 'vantorel.partie'

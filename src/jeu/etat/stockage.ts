@@ -1,35 +1,13 @@
-// The page's key-value storage, which may be missing, full, or hold anything.
+// Writes what the game must not lose: when the storage is full, caches make room.
+
+import { writeStoredText } from '../../shared/storage'
 
 /** What can be computed again: it gives way when a write is refused. */
 const CACHES = ['vantorel.textiles.']
 
-export function readStoredJson<T>(key: string, fallback: T): unknown {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? 'null') ?? fallback
-  } catch {
-    return fallback
-  }
-}
-
-export function readStoredText(key: string): string | null {
-  try {
-    return localStorage.getItem(key)
-  } catch {
-    return null
-  }
-}
-
 export function writeStoredJson(key: string, value: unknown): boolean {
-  return ecrire(key, value) || (viderCaches() && ecrire(key, value))
-}
-
-function ecrire(key: string, value: unknown): boolean {
-  try {
-    localStorage.setItem(key, JSON.stringify(value))
-    return true
-  } catch {
-    return false
-  }
+  const texte = JSON.stringify(value)
+  return writeStoredText(key, texte) || (viderCaches() && writeStoredText(key, texte))
 }
 
 /** True when there was something to free. */

@@ -1,7 +1,9 @@
 // What the endings are written with: black bands, camera moves, typed subtitles and a curtain. A script awaits one
 // after the other. Its clock is the frame's step, so a slow machine loses nothing of a scene.
+
 import { Vector3 } from 'three'
 import { ramp } from '../../shared/maths'
+import { jitter } from '../../shared/random'
 import { currentLanguage } from '../etat/langue'
 import { bloc, libererSouris, makeElement } from '../interface/elements'
 import { replique } from '../interface/pages'
@@ -30,7 +32,6 @@ interface Boucle {
 
 const _oeil = new Vector3()
 const _vise = new Vector3()
-const autour = (ampleur: number) => (Math.random() - 0.5) * ampleur
 
 export class Cinematic implements Api {
   readonly bands = [bloc('cine-bande h'), bloc('cine-bande b')]
@@ -152,9 +153,9 @@ export class Cinematic implements Api {
     _oeil.lerpVectors(cam.from, cam.to, k)
     _vise.lerpVectors(cam.look, cam.lookTo, k)
     if (this.shake > SECOUSSE.seuil) {
-      _oeil.x += autour(this.shake)
-      _oeil.y += autour(this.shake)
-      _vise.x += autour(this.shake / 2)
+      _oeil.x += jitter(this.shake)
+      _oeil.y += jitter(this.shake)
+      _vise.x += jitter(this.shake / 2)
       this.shake *= SECOUSSE.reste
     }
     this.jeu.P.view(_oeil.toArray(), _vise.toArray())

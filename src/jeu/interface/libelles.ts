@@ -1,5 +1,6 @@
 // Every hint that names a control is on the page twice, for the keyboard and for the pad; the body's class
 // `manette` shows one. A pad's button is named as it is printed on the player's own kind of pad.
+import { readStoredText } from '../../shared/storage'
 import { escapeHtml, makeElement } from './elements'
 import './libelles.css'
 
@@ -29,11 +30,7 @@ const PAD_LABELS: ReadonlyMap<string, readonly string[]> = new Map([
 let famille = familleGardee()
 
 function familleGardee(): PadFamily | null {
-  try {
-    return FAMILLES.find(nom => nom === sessionStorage.getItem(PAD_FAMILY_KEY)) ?? null
-  } catch {
-    return null
-  }
+  return FAMILLES.find(nom => nom === readStoredText(PAD_FAMILY_KEY, 'session')) ?? null
 }
 
 export function padFamily(id: string): PadFamily {

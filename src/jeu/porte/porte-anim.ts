@@ -1,6 +1,6 @@
 // Between two maps that a door joins: the old page goes black, and the new one plays the door over its loading.
+import { readStoredText } from '../../shared/storage'
 import { pixelScale, readOptions } from '../etat/options'
-import { readStoredText } from '../etat/stockage'
 import { makeElement } from '../interface/elements'
 import type { DoorDescription, DoorTransition } from '../types'
 import { storeDoorHandOff } from './description'

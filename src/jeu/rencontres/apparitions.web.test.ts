@@ -72,6 +72,23 @@ test('sleepers stand ready and frozen until a shot wakes them', async () => {
 })
 
 test.each([
+  [-20, ['appelé']],
+  [0, Array(8).fill('g')],
+])('a full horde of sleepers at z = %i gives way to a due group only from far off', async (y, presents) => {
+  const { jeu, horde, vivre } = await essaiRencontres([
+    { ...GROUPE, y, count: 8, behavior: 'surgit' },
+    { ...GROUPE, id: 'appelé', y: 10, si: 't' },
+    { id: 't', type: 'trigger' },
+  ])
+  vivre(4, () => horde.list.length === 8)
+  expect(horde.list).toHaveLength(8)
+  jeu.p.faits['essai:t'] = true
+  vivre(0.1)
+  expect(horde.list.map(({ mapId }) => mapId)).toEqual(presents)
+  expect(jeu.p.morts.essai).toBeUndefined()
+})
+
+test.each([
   [{}, 'up'],
   [{ coriace: 1 }, 'up'],
   [{ kind: 'créature' }, 'crawl'],

@@ -1,4 +1,5 @@
 // An abandoned farm cart with one wheel gone to pieces: on its shafts, or thrown on its side as a barricade.
+
 import {
   Box3,
   BoxGeometry,
@@ -10,9 +11,10 @@ import {
 } from 'three'
 import { TAU } from '../../shared/maths'
 import { type Generator, rng, uniform } from '../../shared/random'
+import { boxAt } from '../../shared/shapes'
 import type { Triple } from '../../world/types'
 import { displaceVertices } from '../final'
-import { Assembly, boardBetween, boxAt, pin, QUARTER, revolveProfile, SIDES, taperBetween } from './formes'
+import { Assembly, boardBetween, pin, QUARTER, revolveProfile, SIDES, taperBetween } from './formes'
 import { accColor, rustedIron, weatheredPlank } from './matieres'
 
 const LENGTH = 2.6

@@ -1,11 +1,13 @@
 // The sect's cross: dead wood crowned with antlers, its sign on a board, stones and cold candles at its foot.
+
 import { type BufferGeometry, CylinderGeometry, type Group, type Texture, TorusGeometry } from 'three'
 import { lerp, TAU } from '../../shared/maths'
 import { type Generator, rng, uniform } from '../../shared/random'
+import { boxAt } from '../../shared/shapes'
 import { fbm, makeTexture } from '../../world/textures/tex'
 import type { Triple } from '../../world/types'
 import { decodeAccessoryMesh } from '../sculptures/accessoires'
-import { Assembly, around, boxAt, facingQuad, pin, QUARTER, SIDES, stoneLump, taperBetween } from './formes'
+import { Assembly, around, facingQuad, pin, QUARTER, SIDES, stoneLump, taperBetween } from './formes'
 import {
   accColor,
   accRope,

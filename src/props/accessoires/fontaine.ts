@@ -1,10 +1,12 @@
 // The dry fountain: an octagon of stagnant water and dead leaves round a column with a stone mourner on it.
+
 import { CylinderGeometry, DoubleSide, type Group, type Material, PlaneGeometry, type Texture } from 'three'
 import { TAU } from '../../shared/maths'
 import { type Generator, rng, uniform } from '../../shared/random'
+import { boxAt } from '../../shared/shapes'
 import { fbm, makeTexture } from '../../world/textures/tex'
 import { decodeAccessoryMesh, type VertexTint } from '../sculptures/accessoires'
-import { Assembly, around, boxAt, QUARTER, revolveProfile, ribbed, SIDES } from './formes'
+import { Assembly, around, QUARTER, revolveProfile, ribbed, SIDES } from './formes'
 import { accColor, accStone, accTextured, grey } from './matieres'
 
 const BASIN = 2.6

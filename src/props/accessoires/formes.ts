@@ -1,6 +1,5 @@
 // The shapes of the accessories, and how their parts are shaded. Models face −z.
 import {
-  BoxGeometry,
   type BufferGeometry,
   CatmullRomCurve3,
   CylinderGeometry,
@@ -15,7 +14,7 @@ import {
 } from 'three'
 import { TAU } from '../../shared/maths'
 import type { Generator } from '../../shared/random'
-import type { Profile } from '../../shared/shapes'
+import { boxAt, type Profile } from '../../shared/shapes'
 import { UP } from '../../shared/space'
 import type { ModelInfo, Triple } from '../../world/types'
 import { bakeVertexShade, displaceVertices, mergeByMaterial } from '../final'
@@ -74,10 +73,6 @@ export class Assembly {
     group.userData.info = info
     return group
   }
-}
-
-export function boxAt(w: number, h: number, d: number, x = 0, y = 0, z = 0): BufferGeometry {
-  return new BoxGeometry(w, h, d).translate(x, y, z)
 }
 
 /** A cylinder that lies along an axis: a nail, a bolt, a log. */

@@ -1,4 +1,5 @@
 // A stone well under a shingle roof, with its windlass, its rope and its bucket on the coping.
+
 import {
   type BufferGeometry,
   CircleGeometry,
@@ -10,6 +11,7 @@ import {
 } from 'three'
 import { lerp, TAU } from '../../shared/maths'
 import { type Generator, rng, uniform } from '../../shared/random'
+import { boxAt } from '../../shared/shapes'
 import { barkTex } from '../../world/textures/textures'
 import type { Triple } from '../../world/types'
 import { displaceVertices, fieldStoneTex } from '../final'
@@ -18,7 +20,6 @@ import {
   Assembly,
   around,
   boardBetween,
-  boxAt,
   curveTube,
   hoop,
   pin,

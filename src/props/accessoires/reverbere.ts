@@ -9,14 +9,13 @@ import {
   MeshBasicMaterial,
   SphereGeometry,
 } from 'three'
-import type { Profile } from '../../shared/shapes'
+import { boxAt, type Profile } from '../../shared/shapes'
 import type { Triple } from '../../world/types'
 import { finalMaterial } from '../final'
 import { triangleSoup } from '../vegetation/formes'
 import {
   Assembly,
   around,
-  boxAt,
   curveTube,
   hoop,
   QUARTER,

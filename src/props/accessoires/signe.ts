@@ -1,6 +1,6 @@
 // The sect's sign as it is painted on the board of its crosses: an ochre star, edged in blood, round an open eye.
 import type { Material } from 'three'
-import type { Context2D } from '../../shared/canvas'
+import { type Context2D, fillDisc } from '../../shared/canvas'
 import { TAU } from '../../shared/maths'
 import { type Generator, rng, uniform } from '../../shared/random'
 import { accDrawing, traceStar } from './matieres'
@@ -55,13 +55,6 @@ function ray(
   line(ctx, style, width, X + dx * from, Y + dy * from, X + dx * to, Y + dy * to)
 }
 
-function disc(ctx: Context2D, style: string, x: number, y: number, radius: number): void {
-  ctx.fillStyle = style
-  ctx.beginPath()
-  ctx.arc(x, y, radius, 0, TAU)
-  ctx.fill()
-}
-
 function star(ctx: Context2D, random: Generator): void {
   traceStar(ctx, X, Y, STAR.outer, STAR.inner)
   ctx.fillStyle = 'rgba(160,104,40,0.82)'
@@ -86,11 +79,11 @@ function eye(ctx: Context2D): void {
   ctx.fill()
   ctx.save()
   ctx.clip()
-  disc(ctx, 'rgba(128,22,14,0.95)', X, Y, 24.32)
+  fillDisc(ctx, 'rgba(128,22,14,0.95)', X, Y, 24.32)
   for (let k = 0; k < 28; k++)
     ray(ctx, k % 2 ? 'rgba(70,8,6,0.7)' : 'rgba(170,60,30,0.6)', 1, (TAU * k) / 28, 10.24, 23.808)
-  disc(ctx, '#100806', X, Y, 9.728)
-  disc(ctx, 'rgba(255,240,220,0.85)', 120.832, 112.64, 3.072)
+  fillDisc(ctx, '#100806', X, Y, 9.728)
+  fillDisc(ctx, 'rgba(255,240,220,0.85)', 120.832, 112.64, 3.072)
   ctx.fillStyle = 'rgba(40,10,6,0.35)'
   ctx.fillRect(EYE.left, 89.6, 102.4, 14.08)
   ctx.restore()
@@ -124,6 +117,6 @@ function drips(ctx: Context2D, random: Generator): void {
     const [length, width] = [SIZE * (0.06 + 0.22 * random()), uniform(random, 2, 5)]
     const blood = `rgba(${100 + 30 * random()},10,8,0.85)`
     line(ctx, blood, width, x, y, x + (random() - 0.5) * 3, y + length)
-    disc(ctx, blood, x, y + length, 0.9 * width)
+    fillDisc(ctx, blood, x, y + length, 0.9 * width)
   }
 }

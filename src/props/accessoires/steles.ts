@@ -1,7 +1,9 @@
 // The three headstones of the old graves: an arch, a cross, and one that is broken. They are read from −z.
+
 import { type BufferGeometry, CircleGeometry, ExtrudeGeometry, Shape, Vector2 } from 'three'
 import { clamp, lerp, TAU } from '../../shared/maths'
 import { type Generator, uniform } from '../../shared/random'
+import { boxAt } from '../../shared/shapes'
 import { fbm } from '../../world/textures/tex'
 import type { Triple } from '../../world/types'
 import { displaceVertices } from '../final'
@@ -10,7 +12,6 @@ import { geodesicSphere } from '../vegetation/formes'
 import {
   type Assembly,
   around,
-  boxAt,
   curveTube,
   facingQuad,
   QUARTER,

@@ -3,12 +3,12 @@ import { type BufferGeometry, CylinderGeometry, type Material, type Texture, Tor
 import type { Context2D } from '../../shared/canvas'
 import { TAU } from '../../shared/maths'
 import { type Generator, rng, uniform } from '../../shared/random'
-import { extrude } from '../../shared/shapes'
+import { boxAt, extrude } from '../../shared/shapes'
 import { fbm, makeTexture } from '../../world/textures/tex'
 import type { Triple } from '../../world/types'
 import { displaceVertices, mixBytes } from '../final'
 import { mapUv, triangleSoup } from '../vegetation/formes'
-import { type Assembly, boxAt, curveTube, facingQuad, pin, SIDES, stoneLump, taperBetween } from './formes'
+import { type Assembly, curveTube, facingQuad, pin, SIDES, stoneLump, taperBetween } from './formes'
 import {
   accColor,
   accDrawing,

@@ -10,6 +10,7 @@ import {
   TetrahedronGeometry,
 } from 'three'
 import { TAU } from '../../shared/maths'
+import { boxAt } from '../../shared/shapes'
 import { displaceVertices } from '../final'
 import {
   addCandelabrum,
@@ -18,7 +19,7 @@ import {
   FURNITURE_MATERIALS as M,
 } from '../meubles/kit'
 import { addCutlery, addPlate, addWineGlass } from './couvert'
-import { board, boxAt, filletBoxGeometry, flatDisc, halfSphere, layFlat, SIDES, splitFaces } from './formes'
+import { board, filletBoxGeometry, flatDisc, halfSphere, layFlat, SIDES, splitFaces } from './formes'
 import {
   addSeatingPart as add,
   addFilletBox,

@@ -2,6 +2,7 @@
 
 import { CapsuleGeometry, type Group, type Material, TorusGeometry } from 'three'
 import { TAU } from '../../shared/maths'
+import { boxAt } from '../../shared/shapes'
 import {
   addCandle,
   finishFurniture,
@@ -11,7 +12,7 @@ import {
   FURNITURE_MATERIALS as M,
 } from '../meubles/kit'
 import { addSkull } from './crane'
-import { axle, boxAt, SIDES } from './formes'
+import { axle, SIDES } from './formes'
 import { addSeatingPart as add, addFilletBox, addRod, type SeatingBuilder } from './kit'
 import { addBookPile, addClosedBook, addInkwellAndQuill, type BookSize } from './livres'
 import {

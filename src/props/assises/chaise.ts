@@ -1,6 +1,7 @@
 // Chairs: the dining room's in mahogany and red velvet, the same knocked over, and the kitchen's in pine.
 
 import { BoxGeometry, type Group, type Material, OctahedronGeometry, Shape } from 'three'
+import { boxAt } from '../../shared/shapes'
 import {
   finishFurniture,
   furnitureBuilder,
@@ -8,7 +9,7 @@ import {
   FURNITURE_MATERIALS as M,
   turnedPost,
 } from '../meubles/kit'
-import { board, boxAt, cushionGeometry, SIDES } from './formes'
+import { board, cushionGeometry, SIDES } from './formes'
 import { addSeatingPart as add, addFilletBox, addRod, addTipped, frameAt, type SeatingBuilder } from './kit'
 import { mahoganyGrainMaterial, seatingVelvetMaterial } from './matieres'
 

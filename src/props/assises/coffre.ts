@@ -1,9 +1,11 @@
 // The chest: oak planks under a barrel lid, bound in rusted iron and locked towards −z.
 
 import { BoxGeometry, type BufferGeometry, CircleGeometry, type Group, Shape, TorusGeometry } from 'three'
+import { boxAt } from '../../shared/shapes'
 import type { Triple } from '../../world/types'
 import { finishFurniture, furnitureBuilder, FURNITURE_MATERIALS as M } from '../meubles/kit'
-import { alignToSegment, axle, board, boxAt, CORNERS, halfSphere, SIDES, vec } from './formes'
+import { vec } from '../meubles/solides'
+import { alignToSegment, axle, board, CORNERS, halfSphere, SIDES } from './formes'
 import { addSeatingPart as add, addFilletBox, type SeatingBuilder } from './kit'
 import { corrodedIronMaterial, oakGrainMaterial } from './matieres'
 

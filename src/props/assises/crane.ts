@@ -1,9 +1,10 @@
 // The skull on the desk: one skin over six ellipsoids, as seen from a point within, with its sockets pressed in.
 
 import { BoxGeometry, SphereGeometry, Vector3 } from 'three'
+import { boxAt } from '../../shared/shapes'
 import type { Triple } from '../../world/types'
 import { displaceVertices } from '../final'
-import { boxAt, vec } from './formes'
+import { vec } from '../meubles/solides'
 import { addSeatingPart as add, frameAt, inFrame, type SeatingBuilder } from './kit'
 import { tintedFoodMaterial as food, ivoryMaterial, smoothBoneMaterial } from './matieres'
 

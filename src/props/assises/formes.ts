@@ -18,6 +18,7 @@ import { UP } from '../../shared/space'
 import type { Point2, Triple } from '../../world/types'
 import { displaceVertices } from '../final'
 import type { Place } from '../meubles/kit'
+import { vec } from '../meubles/solides'
 
 const { abs, cos, exp, max, min, PI, round } = Math
 
@@ -26,15 +27,6 @@ type Axis = 'x' | 'y' | 'z'
 export const SIDES = [-1, 1] as const
 /** Signs along x and along z. */
 export const CORNERS = SIDES.flatMap(sx => SIDES.map(sz => [sx, sz] as const))
-
-export function vec([x, y, z]: Place): Vector3 {
-  return new Vector3(x, y, z)
-}
-
-/** Centred on (x, y, z). */
-export function boxAt(w: number, h: number, d: number, x: number, y: number, z: number): BufferGeometry {
-  return new BoxGeometry(w, h, d).translate(x, y, z)
-}
 
 /** Lying flat and facing up. */
 export function flatDisc(radius: number, segments: number): BufferGeometry {

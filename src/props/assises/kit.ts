@@ -12,12 +12,14 @@ import {
   ShaderMaterial,
   Vector3,
 } from 'three'
+import { boxAt } from '../../shared/shapes'
 import type { Point2, Triple } from '../../world/types'
 import { bakeVertexShade, displaceVertices } from '../final'
 import { scaleRgb } from '../manoir-tex'
 import { type FurnitureBuilder, furnitureLathe as lathe, type PartOptions, type Place } from '../meubles/kit'
+import { vec } from '../meubles/solides'
 import { convexHull2d } from './contours'
-import { alignToSegment, boxAt, CORNERS, filletBoxGeometry, SIDES, smoothCreases, vec } from './formes'
+import { alignToSegment, CORNERS, filletBoxGeometry, SIDES, smoothCreases } from './formes'
 
 const { atan2, hypot, PI, sin } = Math
 

@@ -11,9 +11,10 @@ import {
   ShapeGeometry,
   Vector3,
 } from 'three'
+import { boxAt } from '../../shared/shapes'
 import { displaceVertices } from '../final'
 import { type LatheProfile, furnitureLathe as lathe, FURNITURE_MATERIALS as M } from '../meubles/kit'
-import { alignToSegment, boxAt, layFlat, planarUv, SIDES } from './formes'
+import { alignToSegment, layFlat, planarUv, SIDES } from './formes'
 import { addSeatingPart as add, addFilletBox, addRod, frameAt, inFrame, type SeatingBuilder } from './kit'
 import {
   bindingLeatherMaterial,

@@ -13,7 +13,8 @@ import { UP } from '../../shared/space'
 import type { Triple } from '../../world/types'
 import { displaceVertices } from '../final'
 import { furnitureLathe as lathe, FURNITURE_MATERIALS as M, type Place } from '../meubles/kit'
-import { alignToSegment, ellipsoid, hasVertices, planarUv, SIDES, splitFaces, vec } from './formes'
+import { vec } from '../meubles/solides'
+import { alignToSegment, ellipsoid, hasVertices, planarUv, SIDES, splitFaces } from './formes'
 import { addSeatingPart as add, addRod, frameAt, inFrame, type SeatingBuilder } from './kit'
 import {
   breadCrustMaterial,

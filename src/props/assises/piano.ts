@@ -19,6 +19,7 @@ import {
   Vector3,
 } from 'three'
 import { TAU } from '../../shared/maths'
+import { boxAt } from '../../shared/shapes'
 import type { Point2 } from '../../world/types'
 import { displaceVertices } from '../final'
 import {
@@ -33,7 +34,6 @@ import {
   alignToSegment,
   axle,
   board,
-  boxAt,
   CORNERS,
   cushionGeometry,
   filletBoxGeometry,

@@ -13,13 +13,13 @@ import {
   Vector2,
 } from 'three'
 import { TAU } from '../../shared/maths'
+import { boxAt } from '../../shared/shapes'
 import { displaceVertices } from '../final'
 import { finishFurniture, furnitureLathe as lathe, FURNITURE_MATERIALS as M } from '../meubles/kit'
 import { addCutlery } from './couvert'
 import {
   alignToSegment,
   board,
-  boxAt,
   filletBoxGeometry,
   flatDisc,
   halfSphere,

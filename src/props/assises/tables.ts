@@ -9,6 +9,7 @@ import {
   TorusGeometry,
 } from 'three'
 import { TAU } from '../../shared/maths'
+import { boxAt } from '../../shared/shapes'
 import type { Triple } from '../../world/types'
 import { displaceVertices } from '../final'
 import {
@@ -18,7 +19,7 @@ import {
   FURNITURE_MATERIALS as M,
 } from '../meubles/kit'
 import { buildBanquetTable } from './banquet'
-import { board, boxAt, flatDisc, layFlat } from './formes'
+import { board, flatDisc, layFlat } from './formes'
 import {
   addSeatingPart as add,
   addFilletBox,

@@ -14,6 +14,7 @@ import { patchNames, patchOf } from '../../shared/patch'
 import { rng } from '../../shared/random'
 import type { FinalModels, ModelInfo } from '../../world/types'
 import { BRIC_MODELS } from '.'
+import { packCord } from './ferme/tas-de-bois'
 import {
   bricParts,
   corrugatedSheet,
@@ -26,7 +27,6 @@ import {
   tubeGeometry,
   verticesOf,
 } from './kit'
-import { packCord } from './tas-de-bois'
 
 const r = (radius: number) => ({ r: radius })
 const box = (w: number, d: number): ModelInfo => ({ box: [w, d] })

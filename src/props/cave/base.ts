@@ -25,6 +25,9 @@ const LAMPS = [
   [34, 28, 3, '255,140,80'],
 ] as const
 
+/** A room's floor is drawn a little forward; what lies millimetres above it must be too, or it would sink in. */
+export const ON_FLOOR: Look = { polygonOffset: true, polygonOffsetFactor: -3, polygonOffsetUnits: -3 }
+
 let envMap: Texture | undefined
 let noise: Texture | undefined
 

@@ -5,7 +5,7 @@ import { saturate, smoothstep, TAU } from '../../shared/maths'
 import { UP } from '../../shared/space'
 import { displaceVertices } from '../final'
 import { disc, QUARTER, times } from '../meubles/solides'
-import { cellarMaterial } from './base'
+import { cellarMaterial, ON_FLOOR } from './base'
 import { type CellarBuilder, cellarBuilder, finishCellarPiece } from './kit'
 import { CELLAR_MATERIALS as M } from './matieres'
 import { livingTube, stations, taper } from './tube-vivant'
@@ -35,7 +35,7 @@ function crater(b: CellarBuilder): void {
     M.dirt(),
     { y1: 0.6 },
   )
-  const bottom = cellarMaterial('fond-du-cratère', '#141010', { roughness: 0.9 })
+  const bottom = cellarMaterial('fond-du-cratère', '#141010', { roughness: 0.9, ...ON_FLOOR })
   b.add(disc(FLOOR.radius, 24, [0, FLOOR.y, 0], UP), bottom, { y1: 0.6 })
 }
 

@@ -10,7 +10,7 @@ import {
 } from 'three'
 import type { Triple } from '../../world/types'
 import { ashlarBumpMap, ashlarTexture, cobwebTexture } from '../manoir-tex'
-import { cellarMaterial, cellarStandard, type Look, mirroring, namedCellarMaterial } from './base'
+import { cellarMaterial, cellarStandard, type Look, mirroring, namedCellarMaterial, ON_FLOOR } from './base'
 import { type GrimeOptions, grimeMaterial } from './crasse'
 import {
   boilerPlateTexture,
@@ -45,13 +45,13 @@ export const CELLAR_MATERIALS = {
   bottle: plain('verre-bouteille', () => ({ roughness: 0.12, ...mirroring(0.8) })),
   shard: plain('verre-brisé', () => ({ roughness: 0.08, ...mirroring(1), ...TWO_SIDED })),
   capsule: plain('capsule', () => ({ roughness: 0.4, metalness: 0.6, ...mirroring(0.5) })),
-  wine: plain('vin', () => ({ roughness: 0.03, ...SMOOTH, ...mirroring(1.6) })),
+  wine: plain('vin', () => ({ roughness: 0.03, ...SMOOTH, ...ON_FLOOR, ...mirroring(1.6) })),
   wineDrop: living('vin-gouttes', () => ({ color: '#3a0408', roughness: 0.04, ...mirroring(1) }),
     { move: 'gouttes', amp: [0.006], shadows: false }),
   stain: () => namedCellarMaterial('tache', stainMaterial),
   web: () => namedCellarMaterial('toile-coin', () => new MeshLambertMaterial({
     map: cobwebTexture(), transparent: true, opacity: 0.8, depthWrite: false, forceSinglePass: true, ...TWO_SIDED })),
-  dirt: () => cellarMaterial('terre', '#2a1e14', { roughness: 1 }),
+  dirt: () => cellarMaterial('terre', '#2a1e14', { roughness: 1, ...ON_FLOOR }),
   coal: plain('charbon', () => ({ map: coalTexture(), roughness: 0.32, metalness: 0.15 })),
   coalHeap: plain('tas-de-charbon', () => ({ map: coalTexture(), roughness: 0.6 })),
   ash: () => cellarMaterial('cendre', '#5a5650', { roughness: 1 }),
@@ -78,9 +78,9 @@ export const CELLAR_MATERIALS = {
   iron: grimy('fer', '#2a2622', 0.55, 0.55, { rust: 0.7, streak: 0.35, dust: 0.2 }),
   forged: grimy('fer-forgé', '#2a2622', 0.5, 0.55, { rust: 0.75, streak: 0.2, dust: 0.15 }, SMOOTH),
   bone: plain('os', () => ({ map: boneTexture(), roughness: 0.78, ...SMOOTH })),
-  straw: plain('paille', () => ({ map: strawTexture(), alphaTest: 0.5, roughness: 0.9, ...TWO_SIDED })),
-  litter: plain('litière', () => ({ map: litterTexture(), roughness: 1 })),
-  blanket: plain('couverture', () => ({ map: blanketTexture(), roughness: 1, ...TWO_SIDED })),
+  straw: plain('paille', () => ({ map: strawTexture(), alphaTest: 0.5, roughness: 0.9, ...ON_FLOOR, ...TWO_SIDED })),
+  litter: plain('litière', () => ({ map: litterTexture(), roughness: 1, ...ON_FLOOR })),
+  blanket: plain('couverture', () => ({ map: blanketTexture(), roughness: 1, ...ON_FLOOR, ...TWO_SIDED })),
   tin: () => cellarMaterial('fer-blanc', '#6a6a64', { roughness: 0.45, metalness: 0.55, ...TWO_SIDED }),
   root: living('racine', () => ({ color: '#3a0c0c', emissive: '#6a0a06', roughness: 0.5 }), { beat: [0.25, 0.9] }),
   floorRoots: () => tendrilMaterial('racines-sol', 'sol', 0.28),
@@ -93,7 +93,7 @@ export const SAP_MATERIALS = {
   surface: living('sève',
     () => ({ color: '#2e0503', emissive: '#5a0904', roughness: 0.05, transparent: true, opacity: 0.74, ...SMOOTH, ...mirroring(1.3) }),
     { beat: [0.3, 0.9], move: 'nappe', sap: 0.65, shadows: false }),
-  run: living('sève-coulée', () => ({ emissive: '#3a0603', roughness: 0.06, ...SMOOTH, ...mirroring(1.3) }),
+  run: living('sève-coulée', () => ({ emissive: '#3a0603', roughness: 0.06, ...ON_FLOOR, ...SMOOTH, ...mirroring(1.3) }),
     { beat: [0.3, 0.8], move: 'coulee', sap: 0.6, shadows: false }),
   drop: living('sève-gouttes', () => ({ color: '#2a0503', emissive: '#3a0603', roughness: 0.05, ...mirroring(1.3) }),
     { beat: [0.3, 0.8], move: 'gouttes', amp: [0.011], shadows: false }),
@@ -106,10 +106,10 @@ export const COCOON_MATERIALS = {
     () => ({ map: fleshTexture(), emissive: '#ffffff', emissiveMap: fleshGlowTexture(), roughness: 0.3, ...SMOOTH, ...mirroring(0.5) }),
     { beat: [0.15, 0.55], move: 'cocon' }),
   silk: (kind: SilkKind) => livingMaterial(`soie-${kind}`, () => new MeshStandardMaterial({
-    color: '#d8d0c4', vertexColors: true, map: silkTexture(kind), transparent: true, depthWrite: false,
+    color: '#d8d0c4', vertexColors: true, map: silkTexture(kind), transparent: true, depthWrite: false, forceSinglePass: true,
     roughness: 0.55, emissive: '#1a1410', ...TWO_SIDED }), { move: 'cocon', shadows: false }),
   thread: living('fils-de-soie', () => ({ color: '#b8b0a4', roughness: 0.5 }), { move: 'cocon' }),
-  ichor: living('humeur', () => ({ emissive: '#3a0804', roughness: 0.08, ...SMOOTH, ...mirroring(1) }),
+  ichor: living('humeur', () => ({ emissive: '#3a0804', roughness: 0.08, ...ON_FLOOR, ...SMOOTH, ...mirroring(1) }),
     { beat: [0.2, 0.6], move: 'cocon', shadows: false }),
   drop: living('humeur-gouttes', () => ({ color: '#3a1006', roughness: 0.06, ...mirroring(1) }),
     { move: 'gouttes', amp: [0.008], shadows: false }),

@@ -10,8 +10,8 @@ import { CELLAR_MATERIALS as M } from './matieres'
 import { livingTube, polylineLength, stations, taper } from './tube-vivant'
 import { tendrilMaterial } from './vivant'
 
-const ON_FLOOR = { step: 0.11, flat: 0.82, wf: (distance: number) => (distance / 2.8) ** 1.5 }
-const ON_WALL = { wf: (distance: number) => (distance / 4) ** 1.6 }
+const CREEPING = { step: 0.11, flat: 0.82, wf: (distance: number) => (distance / 2.8) ** 1.5 }
+const CLIMBING = { wf: (distance: number) => (distance / 4) ** 1.6 }
 
 export function buildRoots(variant: number): Group {
   const b = cellarBuilder(4900 + variant, 2.5)
@@ -50,7 +50,7 @@ function floorRoot(b: CellarBuilder, k: number, heading: number): void {
     const y = rho < 0.3 ? 0.06 - 0.1 * rho : 0.82 * taper(r0, 0.006, (rho - 0.12) / (length - 0.12))
     return new Vector3(rho * Math.cos(angle), y, rho * Math.sin(angle))
   })
-  livingTube(b, M.floorRoots(), points, { ...ON_FLOOR, r0, r1: 0.006, sides: 6, k })
+  livingTube(b, M.floorRoots(), points, { ...CREEPING, r0, r1: 0.006, sides: 6, k })
   for (let branch = 0; branch < 2; branch++) {
     const at = 3 + Math.floor(b.R() * (points.length - 5))
     const [fork, d0] = [points[at], polylineLength(points.slice(0, at + 1))]
@@ -65,7 +65,7 @@ function floorRoot(b: CellarBuilder, k: number, heading: number): void {
           fork.z + Math.sin(angle) * t * reach,
         ),
     )
-    livingTube(b, M.floorRoots(), [fork, ...side], { ...ON_FLOOR, r0: r, sides: 5, k, d0, c0: d0 / length })
+    livingTube(b, M.floorRoots(), [fork, ...side], { ...CREEPING, r0: r, sides: 5, k, d0, c0: d0 / length })
   }
 }
 
@@ -104,7 +104,7 @@ function wallRoot(b: CellarBuilder, k: number, x0: number): void {
       z,
     )
   })
-  livingTube(b, material, points, { ...ON_WALL, r0, r1: 0.007, sides: 6, step: 0.12, k })
+  livingTube(b, material, points, { ...CLIMBING, r0, r1: 0.007, sides: 6, step: 0.12, k })
   for (let branch = 0; branch < 2; branch++) {
     const at = 3 + Math.floor(b.R() * (points.length - 6))
     const [fork, d0] = [points[at], polylineLength(points.slice(0, at + 1))]
@@ -119,7 +119,7 @@ function wallRoot(b: CellarBuilder, k: number, x0: number): void {
       )
     })
     const r = Math.max(0.02, 0.6 * taper(r0, 0.007, at / points.length))
-    livingTube(b, material, [fork, ...side], { ...ON_WALL, r0: r, sides: 5, step: 0.11, k, d0, c0: d0 / 4 })
+    livingTube(b, material, [fork, ...side], { ...CLIMBING, r0: r, sides: 5, step: 0.11, k, d0, c0: d0 / 4 })
   }
 }
 

@@ -3,7 +3,8 @@
 import { BoxGeometry, ConeGeometry, IcosahedronGeometry, type Material, type Matrix4 } from 'three'
 import { TAU } from '../../shared/maths'
 import { rng } from '../../shared/random'
-import { boxAt, ellipsoid, flatDisc, layFlat, SIDES } from '../assises/formes'
+import { boxAt } from '../../shared/shapes'
+import { ellipsoid, flatDisc, layFlat, SIDES } from '../assises/formes'
 import { displaceVertices } from '../final'
 import {
   addCandle,

@@ -10,9 +10,10 @@ import {
   TorusGeometry,
   Vector3,
 } from 'three'
+import { boxAt } from '../../shared/shapes'
 import { UP } from '../../shared/space'
 import type { Triple } from '../../world/types'
-import { alignToSegment, axle, boxAt, CORNERS, layFlat, SIDES, vec } from '../assises/formes'
+import { alignToSegment, axle, CORNERS, layFlat, SIDES } from '../assises/formes'
 import { displaceVertices } from '../final'
 import {
   type FurnitureBuilder,
@@ -22,6 +23,7 @@ import {
   FURNITURE_MATERIALS as M,
   type Place,
 } from '../meubles/kit'
+import { vec } from '../meubles/solides'
 import { ball, frontLathe, hoop, loftedTube, softEdgeBox } from './formes'
 import {
   addBlock,

@@ -2,7 +2,7 @@
 
 import { DoubleSide, type Group, PlaneGeometry } from 'three'
 import type { Triple } from '../../world/types'
-import { axle, SIDES, vec } from '../assises/formes'
+import { axle, SIDES } from '../assises/formes'
 import { displaceVertices } from '../final'
 import {
   type FurnitureBuilder,
@@ -11,6 +11,7 @@ import {
   type LatheProfile,
   furnitureLathe as lathe,
 } from '../meubles/kit'
+import { vec } from '../meubles/solides'
 import { ball, hoop, lobedDisc, loftedTube, type Route } from './formes'
 import {
   addPosed,

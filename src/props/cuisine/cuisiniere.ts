@@ -2,7 +2,8 @@
 
 import { type Group, type Material, PlaneGeometry } from 'three'
 import { TAU } from '../../shared/maths'
-import { boxAt, CORNERS, flatDisc, SIDES } from '../assises/formes'
+import { boxAt } from '../../shared/shapes'
+import { CORNERS, flatDisc, SIDES } from '../assises/formes'
 import { displaceVertices } from '../final'
 import {
   type FurnitureBuilder,

@@ -3,8 +3,8 @@
 import { type BufferGeometry, IcosahedronGeometry, type Matrix4 } from 'three'
 import { smoothstep, TAU } from '../../shared/maths'
 import { rng } from '../../shared/random'
+import { boxAt } from '../../shared/shapes'
 import type { Triple } from '../../world/types'
-import { boxAt } from '../assises/formes'
 import { displaceVertices } from '../final'
 import { type FurnitureBuilder, type LatheProfile, furnitureLathe as lathe } from '../meubles/kit'
 import {

@@ -19,9 +19,10 @@ import { TAU } from '../../shared/maths'
 import { rng } from '../../shared/random'
 import { fbm } from '../../world/textures/tex'
 import type { Triple } from '../../world/types'
-import { layFlat, roundEdges, vec } from '../assises/formes'
+import { layFlat, roundEdges } from '../assises/formes'
 import { displaceVertices } from '../final'
 import { type LatheProfile, furnitureLathe as lathe, type Place } from '../meubles/kit'
+import { vec } from '../meubles/solides'
 
 const { cos, floor, max, min, PI, round, sin } = Math
 

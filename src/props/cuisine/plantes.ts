@@ -13,7 +13,7 @@ import { TAU } from '../../shared/maths'
 import { rng } from '../../shared/random'
 import { fbm } from '../../world/textures/tex'
 import type { Triple } from '../../world/types'
-import { layFlat, SIDES, vec } from '../assises/formes'
+import { layFlat, SIDES } from '../assises/formes'
 import { displaceVertices } from '../final'
 import {
   type FurnitureBuilder,
@@ -22,6 +22,7 @@ import {
   furnitureLathe as lathe,
   type PartOptions,
 } from '../meubles/kit'
+import { vec } from '../meubles/solides'
 import { ball, hoop, loftedTube, type Route, radialSurface, rippled, surface } from './formes'
 import { poseMatrix, addSmoothPart as smooth } from './kit'
 import {

@@ -9,9 +9,10 @@ import {
   Vector3,
 } from 'three'
 import { fract, lerp } from '../../shared/maths'
+import { boxAt } from '../../shared/shapes'
 import { UP } from '../../shared/space'
 import type { Triple } from '../../world/types'
-import { axle, boxAt, SIDES } from '../assises/formes'
+import { axle, SIDES } from '../assises/formes'
 import { type FurnitureBuilder, FURNITURE_MATERIALS as M } from '../meubles/kit'
 import {
   ball,

@@ -23,7 +23,7 @@ import { ITEM_BUILDERS } from './builders'
 import { type Given, referenceForKind, resolveItem, weaponReference } from './names'
 import type { InventoryItemModel, ItemKey, ItemReference } from './types'
 
-export { itemIcon, normaliseItemName, resolveItem, weaponIcon } from './names'
+export { itemIcon, resolveItem, weaponIcon } from './names'
 
 /** Metres: smaller things are enlarged, so that they are seen on the ground. */
 const MARKER_MIN_SIZE = 0.2

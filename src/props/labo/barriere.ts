@@ -2,13 +2,13 @@
 // where fragments lay.
 
 import { Float32BufferAttribute, type Group, type Texture, type Vector3 } from 'three'
-import type { Context2D } from '../../shared/canvas'
+import { type Context2D, fillRect } from '../../shared/canvas'
 import { TAU } from '../../shared/maths'
 import { hashStr, rng } from '../../shared/random'
 import type { MapItem, MapWorld, Triple } from '../../world/types'
 import { mergeByMaterial } from '../final'
 import { plane, QUARTER, range, SIDES, triangles } from '../vehicules/formes'
-import { fillRect, fitFont, tiling, write } from '../vehicules/textures'
+import { fitFont, tiling, write } from '../vehicules/textures'
 import { labBuilder, Site } from './kit'
 import { labMaterial, labSurface, TWO_SIDED } from './matieres'
 import { cachedCanvasTexture } from './textures'

@@ -3,11 +3,12 @@
 
 import { Vector3 } from 'three'
 import { hangFlaps } from '../../effects/air/rabats'
+import { fillRect } from '../../shared/canvas'
 import { lerp } from '../../shared/maths'
 import { hashStr } from '../../shared/random'
 import type { Deck, MapItem, MapWorld, Point2 } from '../../world/types'
 import { plane, QUARTER, range, SIDES } from '../vehicules/formes'
-import { fillRect, fitFont, write } from '../vehicules/textures'
+import { fitFont, write } from '../vehicules/textures'
 import { addJets } from './jets'
 import { type BuilderOf, labBuilder, Site } from './kit'
 import { labMaterial, labPlainMaterial, labSurface, scaffoldMaterials, TWO_SIDED } from './matieres'

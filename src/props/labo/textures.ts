@@ -1,7 +1,7 @@
 // The camp's small pictures: screens, labels, dials, a lamp's reflector, oil, worn paint, tent canvas.
 
 import type { Texture } from 'three'
-import { type Context2D, canvas2d } from '../../shared/canvas'
+import { type Context2D, canvas2d, fillDisc, fillRect } from '../../shared/canvas'
 import { hexToRgb } from '../../shared/colours'
 import { mod } from '../../shared/maths'
 import { type Generator, hashStr, rng } from '../../shared/random'
@@ -9,7 +9,7 @@ import { canvasTexture as textureOf } from '../../shared/texture'
 import { fbm, mixTones } from '../../world/textures/tex'
 import { type CanvasPainter, canvasTexture } from '../manoir-tex/cache'
 import { range } from '../vehicules/formes'
-import { fillDisc, fillRect, fitFont, write } from '../vehicules/textures'
+import { fitFont, write } from '../vehicules/textures'
 
 const RUST = [104, 52, 24]
 const BARE_METAL = [148, 146, 138]

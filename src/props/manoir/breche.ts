@@ -20,9 +20,10 @@ import {
 import { canvas2d } from '../../shared/canvas'
 import { fract, TAU } from '../../shared/maths'
 import { between } from '../../shared/random'
+import { boxAt } from '../../shared/shapes'
 import { canvasTexture } from '../../shared/texture'
 import { displaceVertices } from '../final'
-import { block, type Ramp } from './decor'
+import type { Ramp } from './decor'
 import { MANOR_MATERIALS as M, named } from './matieres'
 import type { Dressing } from './types'
 
@@ -49,7 +50,7 @@ export function addPatchedHole({ decor, random, e, C }: Dressing, x: number, z: 
   decor.keep(hole.rotateX(Math.PI / 2).translate(x, C - 0.015, z), black)
 
   for (const dz of [-0.9, 0.9])
-    decor.bake(block(5.2, 0.28, 0.24, x, C - 0.17, z + dz), M.trim('#2a1a10'), ramp, 0.5)
+    decor.bake(boxAt(5.2, 0.28, 0.24, x, C - 0.17, z + dz), M.trim('#2a1a10'), ramp, 0.5)
   for (let k = 0; k < 9; k++) {
     const board = new BoxGeometry(0.22, 0.04, 4.4 + 0.6 * random())
       .rotateY((random() - 0.5) * 0.12)

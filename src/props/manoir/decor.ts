@@ -1,6 +1,6 @@
 // The pieces of a room's dressing or of a staircase, gathered until they become fixed decor of the world.
 
-import { BoxGeometry, type BufferGeometry, type Material, type Mesh } from 'three'
+import type { BufferGeometry, Material, Mesh } from 'three'
 import type { MapItem, MapWorld } from '../../world/types'
 import { bakeVertexShade, mergeByMaterial } from '../final'
 import type { Part } from '../types'
@@ -32,9 +32,4 @@ export class Decor {
       world.add(mesh, item, false)
     }
   }
-}
-
-/** A box by its size and its centre. */
-export function block(w: number, h: number, d: number, x: number, y: number, z: number): BufferGeometry {
-  return new BoxGeometry(w, h, d).translate(x, y, z)
 }

@@ -3,10 +3,11 @@
 
 import { type BufferGeometry, CylinderGeometry, type Material, Matrix4, SphereGeometry } from 'three'
 import { DEGREES, lerp } from '../../shared/maths'
+import { boxAt } from '../../shared/shapes'
 import type { MapItem, MapWorld, StairsRecord } from '../../world/types'
 import { velvetTexture, wainscotTexture } from '../manoir-tex'
 import { beamBetween, furnitureLathe } from '../meubles/assemblage'
-import { block, Decor, type Ramp } from './decor'
+import { Decor, type Ramp } from './decor'
 import { MANOR_MATERIALS as M, manorMaterial, named } from './matieres'
 import { CELLAR_LEVEL } from './style'
 
@@ -56,13 +57,13 @@ export function balustrade(world: MapWorld, wall: MapItem): void {
     const add = (geo: BufferGeometry, dark = 0.6) =>
       decor.bake(geo.applyMatrix4(placement), oak(), [base, base + 1.3], dark)
 
-    for (const [h, d, y] of BALUSTRADE_RAILS) add(block(length, h, d, length / 2, y, 0), 0.7)
+    for (const [h, d, y] of BALUSTRADE_RAILS) add(boxAt(length, h, d, length / 2, y, 0), 0.7)
     const balusters = Math.max(1, Math.round(length / 0.16))
     for (let k = 0; k < balusters; k++)
       add(balusterLathe(0.81).translate(((k + 0.5) * length) / balusters, 0.13, 0))
     const bays = Math.max(1, Math.round(length / 2.6))
     for (let k = 0; k <= bays; k++) {
-      add(block(0.16, 1.15, 0.16, (k * length) / bays, 0.575, 0), 0.55)
+      add(boxAt(0.16, 1.15, 0.16, (k * length) / bays, 0.575, 0), 0.55)
       add(new SphereGeometry(0.075, 8, 6).translate((k * length) / bays, 1.24, 0), 0.8)
     }
   }
@@ -77,11 +78,11 @@ function step(add: Add, { w, d, e0, e1, n }: StairsRecord, k: number, stone: boo
   const under = top - TREAD.thickness
   const bottom = e1 > e0 ? e0 : Math.max(e1, top - 0.3)
   add(
-    block(w, Math.max(0.05, under - bottom), run, 0, (under + bottom) / 2, z),
+    boxAt(w, Math.max(0.05, under - bottom), run, 0, (under + bottom) / 2, z),
     stone ? M.stone() : M.wains('#2e1a10'),
     0.5,
   )
-  const tread = block(
+  const tread = boxAt(
     w + 0.04,
     TREAD.thickness,
     run + TREAD.nosing,
@@ -93,8 +94,8 @@ function step(add: Add, { w, d, e0, e1, n }: StairsRecord, k: number, stone: boo
   if (stone) return
 
   const riser = (e1 - e0) / n
-  add(block(RUNNER * w, 0.012, run, 0, top + 0.006, z), runner(), 0.8)
-  add(block(RUNNER * w, riser, 0.012, 0, top - riser / 2, front + 0.03), runner(), 0.7)
+  add(boxAt(RUNNER * w, 0.012, run, 0, top + 0.006, z), runner(), 0.8)
+  add(boxAt(RUNNER * w, riser, 0.012, 0, top - riser / 2, front + 0.03), runner(), 0.7)
   const rod = new CylinderGeometry(0.008, 0.008, 0.66 * w, 5).rotateZ(Math.PI / 2)
   add(rod.translate(0, top + 0.012, front - 0.01), M.brass(), 0.9)
 }
@@ -127,8 +128,8 @@ function oakRail(add: Add, flight: StairsRecord, x: number): void {
 }
 
 function newel(add: Add, { size, cap, ball }: typeof NEWELS.foot, x: number, level: number, z: number): void {
-  add(block(size, 1.17, size, x, level + 0.585, z), oak(), 0.55)
-  add(block(cap, 0.06, cap, x, level + 1.17, z), oak(), 0.7)
+  add(boxAt(size, 1.17, size, x, level + 0.585, z), oak(), 0.55)
+  add(boxAt(cap, 0.06, cap, x, level + 1.17, z), oak(), 0.7)
   add(new SphereGeometry(ball, 8, 6).translate(x, level + 1.27, z), oak(), 0.8)
 }
 

@@ -1,11 +1,11 @@
 // A room's ceiling: the slab, open over stairs and roof breaches, and what frames those openings.
 
 import { pointInPolygon } from '../../shared/maths'
+import { boxAt } from '../../shared/shapes'
 import { centroid, pointsBounds } from '../../world/geo'
 import type { Bounds, MapItem } from '../../world/types'
 import { addPatchedHole, addRoofBreach, BREACH_RADIUS } from './breche'
 import { addDome } from './coupole'
-import { block } from './decor'
 import { circlePoints, flatWithHoles } from './formes'
 import { MANOR_MATERIALS as M } from './matieres'
 import { itemsOn, roomsOn } from './plan'
@@ -63,8 +63,8 @@ function frameStairwell({ decor, e, C }: Dressing, [x0, z0, x1, z1]: Bounds): vo
   const { thickness: t, height } = WELL_FRAME
   const y = C - 0.09
   const boards = [
-    ...[z0 - t / 2, z1 + t / 2].map(z => block(x1 - x0 + 2 * t, height, t, (x0 + x1) / 2, y, z)),
-    ...[x0 - t / 2, x1 + t / 2].map(x => block(t, height, z1 - z0, x, y, (z0 + z1) / 2)),
+    ...[z0 - t / 2, z1 + t / 2].map(z => boxAt(x1 - x0 + 2 * t, height, t, (x0 + x1) / 2, y, z)),
+    ...[x0 - t / 2, x1 + t / 2].map(x => boxAt(t, height, z1 - z0, x, y, (z0 + z1) / 2)),
   ]
   for (const board of boards) decor.bake(board, M.trim('#2a180e'), [e, C], 0.5, 17)
 }

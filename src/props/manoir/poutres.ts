@@ -2,9 +2,10 @@
 
 import { BoxGeometry, CylinderGeometry, type Material, TorusGeometry } from 'three'
 import { lerp } from '../../shared/maths'
+import { boxAt } from '../../shared/shapes'
 import { inBounds, pointsBounds } from '../../world/geo'
 import type { Bounds } from '../../world/types'
-import { block, type Decor, type Ramp } from './decor'
+import type { Decor, Ramp } from './decor'
 import { MANOR_MATERIALS as M } from './matieres'
 import type { Ceiling } from './style'
 import type { Dressing } from './types'
@@ -130,8 +131,8 @@ function beam({ decor, ramp, C, bounds, wells }: Underside, axis: Axis, place: n
     if (to - from <= 0.05) return
     const middle = (from + to) / 2
     const geo = axis
-      ? block(width, height, to - from, place, C - drop, middle)
-      : block(to - from, height, width, middle, C - drop, place)
+      ? boxAt(width, height, to - from, place, C - drop, middle)
+      : boxAt(to - from, height, width, middle, C - drop, place)
     decor.bake(geo, material, ramp, dark)
   }
   let from = bounds[axis]

@@ -1,7 +1,8 @@
 // The programs that blow leaves about on the graphics card, by the rules of `feuilles.ts`. There a leaf keeps its
 // tree and its colour for good.
+
+import { RND_GLSL } from '../../shared/gpu-random'
 import { RELIEF_GLSL, registerProgram } from '../../world/render/gpu'
-import { RND_GLSL } from './hasard'
 
 const STATE = /* glsl */ `
 in vec4 aS0; // position, angle

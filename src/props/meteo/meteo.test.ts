@@ -1,5 +1,6 @@
 import type { HemisphereLight, InstancedMesh, Mesh, Points } from 'three'
 import { describe, expect, it } from 'vitest'
+import { rnd } from '../../shared/gpu-random'
 import { buildExterior } from '../../world/build'
 import { setRenderMode } from '../../world/models/catalog'
 import { registerHooks } from '../../world/registre'
@@ -8,7 +9,6 @@ import { meadow, type Sketch } from '../dev/essai-dehors'
 import { RAIN_UNIFORMS, WIND_UNIFORMS } from '../final'
 import { LandingGrid } from './assise'
 import { fog } from './brume'
-import { rnd } from './hasard'
 import { weather } from './temps'
 
 const MAPLE: Sketch = { type: 'tree', kind: 'érable', x: 10, y: 10 }

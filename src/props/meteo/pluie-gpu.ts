@@ -1,6 +1,7 @@
 // The programs that move rain and snow on the graphics card, by the rules of `pluie.ts`.
+
+import { RND_GLSL } from '../../shared/gpu-random'
 import { registerProgram } from '../../world/render/gpu'
-import { RND_GLSL } from './hasard'
 
 /** `aS`: the drop and the number of its landings. `aI`: where and when it last splashed. */
 export const RAIN_STEP = registerProgram(

@@ -22,8 +22,6 @@ const charmSwayPatch = vertexPatch(
   transformed += vec3(off.x, 0.22 * length(off), off.y);`,
 )
 
-export type RitualMaterials = ReturnType<typeof ritualMaterials>
-
 export function ritualMaterials() {
   const [pine, dead, rag] = [barkTex('pin'), barkTex('mort'), ragTex()]
   const textured = (name: string, map: Texture, options?: Overrides) =>

@@ -1,7 +1,7 @@
 // The picture of the ritual ground: trodden red earth, worn emblems, chalk, blood, and a rim that frays away.
 
 import type { Texture } from 'three'
-import { type Context2D, canvas2d, readPixels } from '../../shared/canvas'
+import { type Context2D, canvas2d, fillRect, readPixels } from '../../shared/canvas'
 import { clamp, fract, TAU } from '../../shared/maths'
 import { type Generator, rng } from '../../shared/random'
 import type { Point } from '../../shared/shapes'
@@ -13,16 +13,7 @@ import {
   registerPainterMode,
 } from '../../world/textures/painter'
 import { fbm, type Painter } from '../../world/textures/tex'
-import {
-  around,
-  fillEllipse,
-  fillRect,
-  fillStar,
-  jitter,
-  lerpRgb,
-  strokePath,
-  tracePolyline,
-} from '../bric/kit'
+import { around, fillEllipse, fillStar, jitter, lerpRgb, strokePath, tracePolyline } from '../bric/kit'
 import { type Emblem, sectEmblem } from './emblemes'
 import { paintedImage, ritualCanvasTex } from './textures'
 

@@ -1,13 +1,13 @@
 // The small pictures of the ritual place: its iron, its rags, its flames, its banner, its planks.
 
 import type { Texture } from 'three'
-import { type Context2D, canvas2d } from '../../shared/canvas'
-import { saturate, TAU } from '../../shared/maths'
+import { type Context2D, canvas2d, fillRect } from '../../shared/canvas'
+import { fromCentre, saturate, TAU } from '../../shared/maths'
 import { rng } from '../../shared/random'
 import { canvasTexture } from '../../shared/texture'
 import { fbmSpec } from '../../world/textures/painter'
 import { fbm, type Painter } from '../../world/textures/tex'
-import { CLEAR, fillEllipse, fillRect, fillStar, fromCentre, lerpRgb, noisyTex } from '../bric/kit'
+import { CLEAR, fillEllipse, fillStar, lerpRgb, noisyTex } from '../bric/kit'
 
 const LOOSE = { alpha: true, repeat: false }
 const [SOOT, BONE] = ['#140c0a', '#d8ccaa']

@@ -13,6 +13,7 @@ import {
   type Scene,
   type ShaderMaterial,
   ShapeGeometry,
+  SRGBColorSpace,
   Vector2,
   Vector3,
   type WebGLRenderer,
@@ -68,7 +69,7 @@ void main() {
   // old glass is not quite flat
   vec4 q = vTarget;
   q.xy += vec2(sin(31.0 * vGlass.y + 4.0 * vGlass.x), sin(23.0 * vGlass.x - 3.0 * vGlass.y)) * 0.0022 * q.w;
-  vec3 c = texture2DProj(tDiffuse, q).rgb * color;
+  vec3 c = sRGBTransferEOTF(texture2DProj(tDiffuse, q)).rgb * color;
   vec3 fox = texture2D(tFox, vGlass).rgb;
   c = mix(c, c * vec3(0.32, 0.27, 0.2) + vec3(0.006, 0.004, 0.002), fox.g);
   c = mix(c, vec3(0.012, 0.01, 0.008), fox.r);
@@ -256,7 +257,9 @@ function foxedGlass(w: number, h: number, arch: number): Reflector {
     multisample: 0,
     shader: FOXED_MIRROR_SHADER,
   })
-  const { texture } = glass.getRenderTarget()
+  // Drawn into as the screen is: for a linear target, every material that it shows would be compiled once more.
+  const { texture } = Object.assign(glass.getRenderTarget(), { isXRRenderTarget: true })
+  texture.colorSpace = SRGBColorSpace
   texture.minFilter = texture.magFilter = NearestFilter
   texture.generateMipmaps = false
   const material = glass.material as ShaderMaterial

@@ -1,6 +1,7 @@
 // Every map visit is a page load, and a cloth takes long to settle: each is dropped once on a machine, and kept.
 
 import { hashStr } from '../../shared/random'
+import { writeStoredText } from '../../shared/storage'
 import { base64Bytes } from '../sculptures/format'
 import { type ClothParams, SOLVER_VERSION, simulateCloth } from './solveur'
 
@@ -38,9 +39,6 @@ function read(key: string, sig: number, length: number): Float32Array | null {
 
 function write(key: string, sig: number, positions: Float32Array): void {
   const d = btoa(Array.from(new Uint8Array(positions.buffer), byte => String.fromCharCode(byte)).join(''))
-  try {
-    localStorage.setItem(key, JSON.stringify({ sig, d } satisfies ClothCacheRecord))
-  } catch {
-    // no room, or no storage: the next page drops it again
-  }
+  // Without room for it, the next page drops the cloth again.
+  writeStoredText(key, JSON.stringify({ sig, d } satisfies ClothCacheRecord))
 }

@@ -30,6 +30,8 @@ const BEAM_COLOURS = [1, 1, 0.92, 0, 0, 0, 0, 0, 0]
 /** Metres by which a halo and the ray that measures a beam stand clear of their lamp. */
 const CLEARANCE = 0.05
 const GLOW_ORDER = 7
+/** Each takes a texture unit, and with one more the ground would need 17: no graphics card would draw it. */
+const MOST_SHADOWS = 3
 
 export function headlights(world: MapWorld, _item: MapItem, info: ModelInfo, matrix: Matrix4): void {
   const solids = world.pick.filter(object => object instanceof Mesh && !(object instanceof InstancedMesh))
@@ -38,7 +40,7 @@ export function headlights(world: MapWorld, _item: MapItem, info: ModelInfo, mat
 
   for (const spot of info.spots ?? []) {
     const { light, dir } = addSpotLight(world, spot, matrix, 'phares')
-    if (spot.shadow) castShadows(light)
+    if (spot.shadow && shadowCasters(world) < MOST_SHADOWS) castShadows(light)
     for (const head of spot.heads ?? [spot.p]) {
       const pos = vector(head).applyMatrix4(matrix)
       const ray = new Raycaster(pos.clone().addScaledVector(dir, CLEARANCE), dir, 0, BEAM.longest)
@@ -75,6 +77,9 @@ export function addHalo(
   world.group.add(halo)
   return halo
 }
+
+const shadowCasters = ({ group }: MapWorld) =>
+  group.children.filter(child => child instanceof SpotLight && child.castShadow).length
 
 function castShadows(light: SpotLight): void {
   light.castShadow = true

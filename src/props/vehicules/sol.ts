@@ -17,6 +17,7 @@ import {
   type Texture,
   Vector3,
 } from 'three'
+import { fillRect } from '../../shared/canvas'
 import { ramp, saturate, TAU } from '../../shared/maths'
 import { type Generator, rng } from '../../shared/random'
 import type { MapItem, MapWorld, ModelInfo } from '../../world/types'
@@ -25,7 +26,7 @@ import { canvasTexture } from '../manoir-tex/cache'
 import { triangleSoup } from '../vegetation/formes'
 import { cylinder, plane, range, SIDES, triangles, unindexed } from './formes'
 import { carMaterials, type Settings } from './matieres'
-import { fillRect, tiling } from './textures'
+import { tiling } from './textures'
 
 const RUT = { length: 12, steps: 36, halfWidth: 0.15, lift: 0.07, tread: 0.9, behindAxle: 0.2 }
 const RUT_COLOUR = [0.06, 0.045, 0.03]

@@ -1,25 +1,12 @@
 // The small pictures on vehicles: tyre treads, licence plates, the sheriff's star, stencilled words.
 
 import { RepeatWrapping, type Texture } from 'three'
-import type { Context2D } from '../../shared/canvas'
-import { TAU } from '../../shared/maths'
+import { type Context2D, fillDisc, fillRect } from '../../shared/canvas'
 import { rng } from '../../shared/random'
 import { canvasTexture } from '../manoir-tex/cache'
 import { QUARTER, range } from './formes'
 
 export const STENCIL_WHITE = '#e4e2d6'
-
-export function fillRect(ctx: Context2D, colour: string, x: number, y: number, w: number, h: number): void {
-  ctx.fillStyle = colour
-  ctx.fillRect(x, y, w, h)
-}
-
-export function fillDisc(ctx: Context2D, colour: string, x: number, y: number, radius: number): void {
-  ctx.fillStyle = colour
-  ctx.beginPath()
-  ctx.arc(x, y, radius, 0, TAU)
-  ctx.fill()
-}
 
 /** Centred on x, in the context's font. */
 export function write(ctx: Context2D, colour: string, text: string, x: number, y: number): void {

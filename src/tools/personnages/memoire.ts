@@ -1,7 +1,9 @@
 // What the character editor keeps in the browser between two visits. None of it is worth an error message.
+
 import { isMixamo, MIXAMO_LABELS } from '../../characters/motion/mixamo'
 import { createDefaultSpec, normalizeSpec } from '../../characters/spec'
 import type { CharacterSpec, DetailName } from '../../characters/types'
+import { readStoredText, writeStoredText } from '../../shared/storage'
 
 export const CLE_PREFERENCES = 'vantorel.prefs'
 export const CLE_COPIE = 'vantorel.session'
@@ -46,25 +48,13 @@ export function lireCopie(): CharacterSpec {
   return normalizeSpec(lireObjet(CLE_COPIE) ?? createDefaultSpec('male'))
 }
 
-export function relire(cle: string): string | null {
-  try {
-    return localStorage.getItem(cle)
-  } catch {
-    return null
-  }
-}
-
 export function retenir(cle: string, valeur: string | object): void {
-  try {
-    localStorage.setItem(cle, typeof valeur === 'string' ? valeur : JSON.stringify(valeur))
-  } catch {
-    // The next visit starts from the defaults.
-  }
+  writeStoredText(cle, typeof valeur === 'string' ? valeur : JSON.stringify(valeur))
 }
 
 function lireObjet(cle: string): object | null {
   try {
-    const lu = JSON.parse(relire(cle) ?? 'null')
+    const lu = JSON.parse(readStoredText(cle) ?? 'null')
     return typeof lu === 'object' ? lu : null
   } catch {
     return null

@@ -1,9 +1,11 @@
 // The right-hand column of the character editor, made from `PANEL_TABS`. The sheet stays with the editor.
+
 import type { CharacterSpec } from '../../characters/types'
+import { readStoredText } from '../../shared/storage'
 import { bouton, el } from '../elements'
 import { makeControl, type SurChangement } from './controles'
 import { memeValeur, valeurA } from './fiche'
-import { CLE_ONGLET, relire, retenir } from './memoire'
+import { CLE_ONGLET, retenir } from './memoire'
 import { PANEL_TABS, type PanelSection, type PanelTab } from './onglets'
 
 export interface HoteDuPanneau {
@@ -33,7 +35,7 @@ export function buildSettingsPanel(container: HTMLElement, hote: HoteDuPanneau):
     el('div', { className: 'onglets', role: 'tablist' }, ...onglets.map(o => o.touche)),
     el('div', 'pages', ...onglets.map(o => o.page)),
   )
-  let montre = PANEL_TABS.find(({ id }) => id === relire(CLE_ONGLET))?.id ?? 'body'
+  let montre = PANEL_TABS.find(({ id }) => id === readStoredText(CLE_ONGLET))?.id ?? 'body'
 
   function showTab(choisi: PanelTab['id']): void {
     montre = choisi

@@ -7,8 +7,11 @@ export const DOSSIERS_VIVANTS = ['worlds', 'monde', 'players', 'personnages']
 const AUX_AUTEURS =
   /^worlds\/(corbeille|officiel|journal\.json|demandes\.json|[^/]+\.notes\.json)$|(^|\/)\.[^/]+$/
 
+/** The maps on which tests and benchmarks try the engine: `ext-essai`, `int-essai-poste`. */
+export const CARTE_D_ESSAI = /^worlds\/(ext|int)-essai(-[^/]+)?\.json$/
+
 /**
  * Whether a file or folder stays with the authors, out of a player's copy.
  * @param {string} chemin from the game folder, with slashes
  */
-export const estAuxAuteurs = chemin => AUX_AUTEURS.test(chemin)
+export const estAuxAuteurs = chemin => AUX_AUTEURS.test(chemin) || CARTE_D_ESSAI.test(chemin)

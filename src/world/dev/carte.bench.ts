@@ -11,7 +11,7 @@ import {
   Vector3,
   WebGLRenderer,
 } from 'three'
-import { type Banc, duree, type Mesure } from '../../shared/banc'
+import { type Banc, duree, type Mesure, mediane } from '../../shared/banc'
 import { rng } from '../../shared/random'
 import { buildExterior } from '../build'
 import { newItem, newMap } from '../map-model'
@@ -101,8 +101,6 @@ function chrono(appel: () => unknown): number {
   appel()
   return performance.now() - debut
 }
-
-const mediane = (temps: number[]) => temps.sort((a, b) => a - b)[temps.length >> 1]
 
 export default {
   ou: 'page',

@@ -62,3 +62,18 @@ test('a model file that cannot be read is told once, and the item does without',
   expect(catalogSignature()).toBe('prop/essai=assets/monde/absent.glb:0:1:90:0,0,0::')
   expect(catalogStats()).toEqual({ entries: 2, withFile: 1, loaded: 0 })
 })
+
+test('an approved export never takes the place of the builder that it was made from', async () => {
+  const models = {
+    'furniture/essai': { file: 'assets/monde/bibliotheque/modeles/essai.glb', source: 'code' },
+  }
+  const fetched = vi.fn(async () => Response.json({ models }))
+  vi.stubGlobal('fetch', fetched)
+  FINAL_MODELS['furniture/essai'] = ({ variant }) =>
+    Object.assign(new Group(), { name: `variante ${variant}` })
+  const items = [newItem('furniture', { kind: 'essai', variant: 1 })]
+  setRenderMode('final')
+  await preloadMapModels({ ...newMap(), items })
+  expect(fetched).toHaveBeenCalledTimes(1)
+  expect(catalogModel(items[0])?.root.name).toBe('variante 1')
+})

@@ -1,5 +1,6 @@
 // Which 3D model an item has: a file of the model catalogue, or one made in code by a family of props. Without
 // either the caller draws its sketch. Also the render mode, and the cache of everything built in code.
+
 import {
   Box3,
   Group,
@@ -11,6 +12,7 @@ import {
   type Texture,
   Vector3,
 } from 'three'
+import { writeStoredText } from '../../shared/storage'
 import { FINAL_MODELS, SERVICES } from '../registre'
 import { applyRetroSnap } from '../render/snap'
 import type {
@@ -44,13 +46,7 @@ export function renderMode(): string {
 
 export function setRenderMode(mode: string, store = false): string {
   _mode = mode === 'esquisse' ? 'esquisse' : 'final'
-  if (store) {
-    try {
-      localStorage.setItem(MODE_KEY, _mode)
-    } catch {
-      // the choice then lasts as long as the page
-    }
-  }
+  if (store) writeStoredText(MODE_KEY, _mode)
   return _mode
 }
 

@@ -28,6 +28,7 @@ import {
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
 import { canvas2d } from '../../shared/canvas'
+import { readStoredText } from '../../shared/storage'
 import { canvasTexture } from '../../shared/texture'
 
 const STEP_MAX = 0.1
@@ -323,11 +324,7 @@ export function patchVulkanBuffers(renderer: WebGLRenderer): boolean {
 }
 
 function wantsStaticBuffers(): boolean {
-  try {
-    return localStorage.getItem('vantorel.tampons') === 'statiques'
-  } catch {
-    return false
-  }
+  return readStoredText('vantorel.tampons') === 'statiques'
 }
 
 /**

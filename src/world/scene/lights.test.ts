@@ -1,5 +1,6 @@
 import { type PointLight, Vector3 } from 'three'
 import { afterEach, expect, test, vi } from 'vitest'
+import { flameTime } from '../../shared/horloge'
 import { newMap } from '../map-model'
 import type { MapWorld as BuiltWorld, InteriorFloor, LightRequest } from '../types'
 import { heartbeat, lightWorld } from './lights'
@@ -21,6 +22,7 @@ const placesOf = (world: BuiltWorld) =>
 /** Runs the world's callbacks for some seconds, and hands on the lights of every frame. */
 function run(world: BuiltWorld, seconds: number, look?: (lights: PointLight[]) => void): void {
   for (let t = 0; t < seconds; t += 0.05) {
+    flameTime.value = t
     for (const anim of world.anims) anim(t, 0.05)
     look?.(world.lights)
   }
@@ -106,4 +108,16 @@ test('the game borrows three lights that were always there; a fourth costs a war
   expect(warn).toHaveBeenCalledExactlyOnceWith(
     'réserve de lumières vide : lumière ajoutée en jeu (shaders recompilés)',
   )
+})
+
+test("the Heart's light keeps the time of its glow, whatever the world's own clock says", () => {
+  const world = litWorld(1, () => ({ kind: 'cœur' }))
+  lightWorld(world)
+  const [light] = world.lights
+  const shares = [0, 0.5333, 2, 10 / 3].map(t => {
+    flameTime.value = t
+    for (const anim of world.anims) anim(1.5, 0.05)
+    return Number((light.intensity / light.userData.base).toFixed(3))
+  })
+  expect(shares).toEqual([1.25, 0.89, 0.35, 1.25])
 })

@@ -29,8 +29,6 @@ import { cellHash } from '../textures/tex'
 import type { MapItem, MapWorld } from '../types'
 import { deckHeight } from './settle'
 
-export { settleItemMarks } from './settle'
-
 // ------------------------------------------------------------------------------------- things to pick up
 
 const HALO = new IcosahedronGeometry(0.07)

@@ -11,6 +11,7 @@ import {
   Vector3,
 } from 'three'
 import { saturate, TAU } from '../../shared/maths'
+import { jitter } from '../../shared/random'
 import { UP } from '../../shared/space'
 import { liquidDisc } from '../../shared/wet'
 import { smallArray } from '../cutting/buffers'
@@ -175,8 +176,6 @@ interface Drop extends FlyingDrop {
   ml: number
 }
 
-const around = (width: number) => (Math.random() - 0.5) * width
-
 /** Drops from one bleeding point, which may move with its body. */
 export class DripEmitter implements T.DripEmitter {
   /** mL that the next drops share. */
@@ -253,10 +252,10 @@ export class DripEmitter implements T.DripEmitter {
     const already = this.drops.length
     for (; this.acc >= 1; this.acc--) {
       if (!from || this.drops.length >= max) continue
-      const v = new Vector3(around(0.35), -0.15 * Math.random(), around(0.35))
+      const v = new Vector3(jitter(0.35), -0.15 * Math.random(), jitter(0.35))
       if (towards) v.addScaledVector(towards, (0.3 + 3 * beat) * (0.7 + 0.6 * Math.random()))
       const spread = 0.012 + 0.01 * beat
-      const p = new Vector3(around(spread), around(spread), around(spread)).add(from)
+      const p = new Vector3(jitter(spread), jitter(spread), jitter(spread)).add(from)
       this.drops.push({ p, v, s: 0.005 + Math.random() * (0.007 + 0.01 * beat), g, ml: 0 })
     }
     const fresh = this.drops.length - already

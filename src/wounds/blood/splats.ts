@@ -4,6 +4,7 @@
 import type { CanvasTexture } from 'three'
 import { canvas2d } from '../../shared/canvas'
 import { TAU } from '../../shared/maths'
+import { jitter } from '../../shared/random'
 import { canvasTexture } from '../../shared/texture'
 
 export type SplatFamily = 'round' | 'dir' | 'mist' | 'splash'
@@ -31,7 +32,6 @@ const DOT = '#d2d2d2'
 
 const { round, floor, sqrt, cos, sin } = Math
 const count = (from: number, to: number) => from + floor(Math.random() * (to - from + 1))
-const around = (width: number) => (Math.random() - 0.5) * width
 const small = (chance: number) => (Math.random() < chance ? 2 : 1)
 
 let _atlas: SplatAtlas | null = null
@@ -90,13 +90,13 @@ export function splatAtlas(): SplatAtlas {
   const paintTail = (x: number, y: number) => {
     const [cx, cy] = [x + 9, y + 16]
     const shape = outline(12, 5, 0.1)
-    const tip: [number, number] = [cx + 8 + 8 * Math.random(), cy + around(2)]
+    const tip: [number, number] = [cx + 8 + 8 * Math.random(), cy + jitter(2)]
     fill(shape, cx, cy, 1, BODY)
     polygon([[cx + 2, cy - 3.1], tip, [cx + 2, cy + 3.1]], BODY)
     fill(shape, cx, cy, 0.62, CORE)
     for (let n = count(1, 3); n > 0; n--) {
       const from = tip[0] + 2
-      dot(from + Math.random() * (x + 31 - from), tip[1] + around(4), small(0.35), DOT)
+      dot(from + Math.random() * (x + 31 - from), tip[1] + jitter(4), small(0.35), DOT)
     }
     return cell(x, y, 32, 9 / 32, 5 / 32)
   }
@@ -120,7 +120,7 @@ export function splatAtlas(): SplatAtlas {
       return Math.min(far, room(dx, 22, 22), room(dy, 32, 32))
     }
     for (let n = count(7, 12); n > 0; n--) {
-      const a = Math.random() < 0.8 ? around(2.4) : TAU * Math.random()
+      const a = Math.random() < 0.8 ? jitter(2.4) : TAU * Math.random()
       const far = reach(a, 12 + Math.random() * (cos(a) > 0 ? 26 : 8), 4)
       const half = 1.5 + 1.5 * Math.random()
       const [dx, dy] = [cos(a), sin(a)]
@@ -134,11 +134,11 @@ export function splatAtlas(): SplatAtlas {
       dot(cx + (far + 1) * dx, cy + (far + 1) * dy, 2, BODY)
     }
     for (let n = count(5, 7); n > 0; n--) {
-      const [dx, dy] = [(Math.random() - 0.3) * 14, around(7)]
+      const [dx, dy] = [(Math.random() - 0.3) * 14, jitter(7)]
       blob(outline(12, 5 + 5 * Math.random(), 0.22), cx + dx, cy + dy, 0.7)
     }
     for (let n = count(18, 31); n > 0; n--) {
-      const a = Math.random() < 0.75 ? around(2.2) : TAU * Math.random()
+      const a = Math.random() < 0.75 ? jitter(2.2) : TAU * Math.random()
       const far = reach(a, 14 + 26 * Math.random(), 3)
       dot(cx + far * cos(a), cy + far * sin(a), small(0.3), DOT)
     }

@@ -4,7 +4,7 @@ import { Color, type IUniform, Line3, type Material, Vector3, Vector4 } from 'th
 import { atlasLayout } from '../../characters/atlas'
 import { NECK_SPLIT } from '../../characters/rig'
 import type { AtlasKey, Character, CharacterSpec, SegmentName } from '../../characters/types'
-import { lerp, saturate } from '../../shared/maths'
+import { lerp, roundTo, saturate } from '../../shared/maths'
 import { addPatch, patchOf } from '../../shared/patch'
 import type * as T from '../types'
 
@@ -197,17 +197,17 @@ export class BloodVolume implements T.BloodVolume {
     const { t, down, faint, dead, stage, level } = this
     return {
       volume: Math.round(this.volume),
-      mass: round(this.mass, 1),
+      mass: roundTo(this.mass, 1),
       lost: Math.round(this.lost),
-      fraction: round(this.fraction, 3),
-      rate: round(this.rate, 2),
+      fraction: roundTo(this.fraction, 3),
+      rate: roundTo(this.rate, 2),
       stage,
       level,
-      pump: round(this.pump, 3),
-      t: round(t, 1),
-      vigor: round(this.vigor, 2),
-      cadence: round(this.cadence, 2),
-      pallor: round(this.pallor, 2),
+      pump: roundTo(this.pump, 3),
+      t: roundTo(t, 1),
+      vigor: roundTo(this.vigor, 2),
+      cadence: roundTo(this.cadence, 2),
+      pallor: roundTo(this.pallor, 2),
       down,
       faint,
       dead,
@@ -215,15 +215,14 @@ export class BloodVolume implements T.BloodVolume {
         kind,
         label,
         bone: boneName,
-        now: round(now, 2),
-        rate0: round(rate0, 2),
+        now: roundTo(now, 2),
+        rate0: roundTo(rate0, 2),
         lost: Math.round(lost),
       })),
     }
   }
 }
 
-const round = (x: number, digits: number) => Number(x.toFixed(digits))
 const comma = (x: number) => x.toFixed(1).replace('.', ',')
 
 function along(curve: Curve, x: number): number {
@@ -315,7 +314,7 @@ export function holeBleedSource(
   const { A, B, r, rOut = r, b1, b2, blind } = hole
   const names = [b1, b2].map(bone => character.skeleton.bones[bone]?.name ?? '')
   const area = (r * r + (blind ? 0 : rOut * rOut)) / unit
-  const record = { bone: b1, P: A.clone().add(B).multiplyScalar(0.5), area: round(area, 2) }
+  const record = { bone: b1, P: A.clone().add(B).multiplyScalar(0.5), area: roundTo(area, 2) }
   const channel: Channel = { axis: new Line3(A, B), length: A.distanceTo(B), r, rOut, area }
   const entry = limbOf(names[0]!)
   if (entry) return { ...record, ...limbWound(channel, entry, boneKeys(names), limbs.geo) }
@@ -385,7 +384,7 @@ function limbWound(
     kind: cut ? 'artère' : 'chair',
     label: cut ? BLEED_REGIONS[region].label : 'chair',
     vessel: cut ? vessel : null,
-    art: round(share, 2),
+    art: roundTo(share, 2),
     region,
     parts,
   }
@@ -416,7 +415,7 @@ function headWound(channel: Channel, { parts: { head } }: Character): T.BleedInp
     kind: 'artère',
     label: BLEED_REGIONS.neck.label,
     vessel: 'neck',
-    art: round(share, 2),
+    art: roundTo(share, 2),
     region: 'neck',
     parts: [fleshOf(channel, BLEED_REGIONS.neck.flesh), arteryOf(channel, 'neck', share)],
   }
@@ -441,8 +440,8 @@ function trunkWound(channel: Channel, character: Character): T.BleedInput {
     label: worst?.label ?? 'chair',
     pump: heart,
     region: 'trunk',
-    cavity: round(chest + belly, 3),
-    heart: round(heart, 2),
+    cavity: roundTo(chest + belly, 3),
+    heart: roundTo(heart, 2),
     parts,
   }
 }

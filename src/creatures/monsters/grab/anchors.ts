@@ -1,4 +1,5 @@
 // The two ends of a ligament that seizes somebody: where it leaves the monster, and where it enters the victim.
+
 import { Matrix4, Object3D, Vector3 } from 'three'
 import { FACE_LANDMARKS } from '../../../characters/body/template'
 import { BONE_INDEX } from '../../../characters/rig'
@@ -6,9 +7,9 @@ import type { BodySegment, Character, SegmentName } from '../../../characters/ty
 import { TAU } from '../../../shared/maths'
 import { between } from '../../../shared/random'
 import { skinToWorld } from '../../../wounds/cutting/skin'
+import { SIDES } from '../../bones'
 import type { GrabSource, GripKind, MonsterBody } from '../../types'
 import { segmentOf } from '../chains'
-import { SIDES } from '../gait-pose'
 import { limbStatus } from '../recoil'
 
 /** How readily each is used, its bundle, and the most of its kind in one grab. */

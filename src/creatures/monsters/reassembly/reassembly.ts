@@ -1,11 +1,12 @@
 // Monsters don't stay dead. This belongs to the horde and runs after it: it lets them pick up what they lost, merge
 // with a neighbour, and rise again.
+
 import { Vector3 } from 'three'
 import { between } from '../../../shared/random'
 import type { CutKey, HitReactor, SeveredPiece } from '../../../wounds/types'
+import { SIDES } from '../../bones'
 import type { Horde, LooseLimb, MonsterRecord, Tendrils } from '../../types'
 import { type ChainPlace, chainOf } from '../chains'
-import { SIDES } from '../gait-pose'
 import { updateLoosePiece } from '../monster'
 import { rounded } from '../recipe'
 import { pieceTendrils } from '../tendrils/tendrils'

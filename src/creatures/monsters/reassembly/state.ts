@@ -1,7 +1,8 @@
 // What a monster still has and what it lacks: asked for picking up, rising, merging, and by the panel.
+
 import type { CutPlane } from '../../../wounds/types'
+import { type BodySide, SIDES } from '../../bones'
 import type { MonsterRecord, ReassemblyState, TendrilStump } from '../../types'
-import { type BodySide, SIDES } from '../gait-pose'
 import { isCut } from '../recoil'
 
 /** Seconds from going down to rising, of getting up, and that a fresh graft holds it back. */

@@ -1,10 +1,11 @@
 // Limbs that come off without a shot: torn from a body that lies, by another monster or by the range's button.
+
 import { Quaternion, Vector3 } from 'three'
 import { between, chance, pick } from '../../../shared/random'
 import type { CutKey, LimbKey, SeveredPiece } from '../../../wounds/types'
+import { SIDES } from '../../bones'
 import type { Body, MonsterRecord } from '../../types'
 import { BONE_CHAINS, segmentOf } from '../chains'
-import { SIDES } from '../gait-pose'
 import { rounded } from '../recipe'
 
 export interface TornLimb {

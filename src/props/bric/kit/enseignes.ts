@@ -1,11 +1,11 @@
 // What was painted by hand: the three road signs, the sect's emblem, and the label of its whiskey.
 
 import { type Material, MeshStandardMaterial, type Texture } from 'three'
-import type { Context2D } from '../../../shared/canvas'
+import { type Context2D, fillRect } from '../../../shared/canvas'
 import { rng } from '../../../shared/random'
 import { finalMaterial } from '../../final'
 import type { CanvasPainter } from '../../manoir-tex/cache'
-import { canvasTex, fillEllipse, fillRect, fillStar, fillText, strokePath, tracePolyline } from './peinture'
+import { canvasTex, fillEllipse, fillStar, fillText, strokePath, tracePolyline } from './peinture'
 
 const BONE = '#d8ccaa'
 

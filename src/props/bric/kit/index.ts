@@ -1,8 +1,8 @@
 // The kit of the village's props. Whoever builds with it imports this, never the table of models above it.
 
+export { boxAt } from '../../../shared/shapes'
 export {
   around,
-  boxAt,
   facingQuad,
   hoop,
   type PartOptions,
@@ -12,9 +12,8 @@ export {
   ribbed,
   SIDES,
 } from '../../accessoires/formes'
-export type { CanvasPainter } from '../../manoir-tex/cache'
-export { lerpRgb, parseHexColor } from '../../manoir-tex/couleurs'
-export { mapUv, turnTowards } from '../../vegetation/formes'
+export { lerpRgb } from '../../manoir-tex/couleurs'
+export { mapUv } from '../../vegetation/formes'
 export * from './animations'
 export * from './atlas-cernes'
 export * from './atlas-planches'

@@ -43,16 +43,6 @@ export function nearestFilter(texture: Texture): Texture {
   return texture
 }
 
-/** 0 in the middle of a texture, 1 in the middle of its edges. */
-export function fromCentre(u: number, v: number): number {
-  return 2 * Math.hypot(u - 0.5, v - 0.5)
-}
-
-export function fillRect(ctx: Context2D, colour: string, x: number, y: number, w: number, h: number): void {
-  ctx.fillStyle = colour
-  ctx.fillRect(x, y, w, h)
-}
-
 export function fillEllipse(
   ctx: Context2D,
   colour: string,

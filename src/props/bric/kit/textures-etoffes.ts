@@ -1,11 +1,11 @@
 // Cloth: the sect's robe and ribbons, sacking, laundry.
 
 import type { Texture } from 'three'
-import type { Context2D } from '../../../shared/canvas'
+import { type Context2D, fillRect } from '../../../shared/canvas'
 import { fbmSpec } from '../../../world/textures/painter'
 import type { Rgb } from '../../../world/textures/tex'
 import { lerpRgb } from '../../manoir-tex/couleurs'
-import { CLEAR, canvasTex, fillRect, noisyTex, tracePolyline } from './peinture'
+import { CLEAR, canvasTex, noisyTex, tracePolyline } from './peinture'
 
 const LINEN = '#f2eee4'
 

@@ -1,12 +1,12 @@
 // What grew or lived: wood worn by hands, moss, pumpkins, hides, flesh, bone, feathers, blood.
 
 import type { Texture } from 'three'
-import { angleDelta, fract } from '../../../shared/maths'
+import { angleDelta, fract, fromCentre } from '../../../shared/maths'
 import type { Point } from '../../../shared/shapes'
 import { fbmSpec } from '../../../world/textures/painter'
 import type { Noise, Painter, Rgb } from '../../../world/textures/tex'
 import { lerpRgb } from '../../manoir-tex/couleurs'
-import { CLEAR, fromCentre, noisyTex } from './peinture'
+import { CLEAR, noisyTex } from './peinture'
 
 const SMALL: Point = [32, 32]
 const CUT_OUT = { alpha: true }

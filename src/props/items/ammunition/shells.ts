@@ -1,12 +1,11 @@
 // An open box of twenty-five buckshot shells, heads up, three of them raised, and two loose ones beside it.
 
-import { DEGREES } from '../../../shared/maths'
+import { DEGREES, fromCentre } from '../../../shared/maths'
 import { lcg } from '../../../shared/random'
 import type { Profile } from '../../../shared/shapes'
 import {
   assembleItem,
   cardboardPaint,
-  fromCentre,
   ItemAtlas,
   itemPart,
   latheAlong,

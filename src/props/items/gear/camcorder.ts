@@ -1,6 +1,7 @@
 // Kevin's camcorder: lens towards +x, hand strap towards the viewer, mud underneath and blood on it.
 
 import type { BufferGeometry } from 'three'
+import { fromCentre } from '../../../shared/maths'
 import type { Profile } from '../../../shared/shapes'
 import {
   assembleItem,
@@ -9,7 +10,6 @@ import {
   chamferedSlab,
   discBands,
   extrudeOutline,
-  fromCentre,
   ItemAtlas,
   itemPart,
   latheAlong,

@@ -1,12 +1,12 @@
 // A roll of gauze, partly unrolled, beside a bottle of iodine: any remedy that has no model of its own.
 
 import type { Vector3 } from 'three'
+import { fromCentre } from '../../../shared/maths'
 import type { Profile } from '../../../shared/shapes'
 import {
   assembleItem,
   bentSheet,
   discBands,
-  fromCentre,
   ItemAtlas,
   itemPart,
   latheAlong,

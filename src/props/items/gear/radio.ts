@@ -1,6 +1,7 @@
 // The Bureau's hand-held radio, upright: knobs and antenna on top, talk keys on the left, a clip on its back.
 
 import type { BufferGeometry } from 'three'
+import { fromCentre } from '../../../shared/maths'
 import type { Profile } from '../../../shared/shapes'
 import {
   assembleItem,
@@ -10,7 +11,6 @@ import {
   discBands,
   extrudeAcross,
   fillBox,
-  fromCentre,
   ItemAtlas,
   itemPart,
   latheAlong,

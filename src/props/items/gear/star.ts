@@ -1,7 +1,7 @@
 // The sheriff's star: six brass points with a ball on each, a lettered disc, and a pin on the back.
 
 import type { BufferGeometry } from 'three'
-import { TAU } from '../../../shared/maths'
+import { fromCentre, TAU } from '../../../shared/maths'
 import type { Profile } from '../../../shared/shapes'
 import {
   assembleItem,
@@ -13,7 +13,6 @@ import {
   extrudeOutline,
   facetedRelief,
   fillDot,
-  fromCentre,
   ItemAtlas,
   itemPart,
   latheAlong,

@@ -1,11 +1,11 @@
 // Cartridges, their heads, and the cardboard boxes that they are sold in.
 
-import { DEGREES, TAU } from '../../../shared/maths'
+import { DEGREES, fromCentre, TAU } from '../../../shared/maths'
 import type { Profile } from '../../../shared/shapes'
 import type { Colour, ItemPart, Noise, Painter, Palette, RegionMap, Triple } from '../types'
 import { itemPart, partMatrix, transformParts } from './assembly'
 import { type ItemAtlas, small } from './atlas'
-import { fromCentre, mixRgb, scaleRgb, toBorder, tones } from './colours'
+import { mixRgb, scaleRgb, toBorder, tones } from './colours'
 import { boxBetween, latheGeometry, orientAlong } from './geometry'
 
 /** Rings along the axis, from the head. */

@@ -128,11 +128,6 @@ export function toBorder(u: number, v: number): number {
   return Math.min(u, v, 1 - u, 1 - v)
 }
 
-/** 0 in the middle of the region, 1 on the circle that touches its sides. */
-export function fromCentre(u: number, v: number): number {
-  return 2 * Math.hypot(u - 0.5, v - 0.5)
-}
-
 function paletteOf<Name extends string>(texts: Record<Name, string>): Record<Name, Rgb> {
   const entries = Object.entries<string>(texts).map(([name, text]) => [name, hexToRgb(text)])
   return Object.fromEntries(entries)

@@ -2,12 +2,12 @@
 // A key lies in the x–y plane, its bow towards −x and its bit towards −y.
 
 import { type BufferGeometry, RingGeometry, Vector3 } from 'three'
+import { fromCentre } from '../../../shared/maths'
 import type { Point, Profile } from '../../../shared/shapes'
 import type { Deformer, ItemPart, Noise, Painter, Palette, RegionMap, Triple } from '../types'
 import { itemPart, partMatrix, transformParts } from './assembly'
 import type { ItemAtlas } from './atlas'
 import {
-  fromCentre,
   litCorner,
   litTop,
   METAL_PALETTES,

@@ -1,12 +1,12 @@
 // Edmund Ashford's epitaph: a bronze plaque, engraved, with a last line that somebody has scratched in.
 
+import { fromCentre } from '../../../shared/maths'
 import type { Point, Profile } from '../../../shared/shapes'
 import {
   assembleItem,
   bboxMapper,
   chamferedSlab,
   extrudeOutline,
-  fromCentre,
   ItemAtlas,
   itemPart,
   latheAlong,

@@ -1,7 +1,7 @@
 // The Ashfords' two medallions: a stag or a doe in relief within twelve stars, the family's name on the back.
 
 import type { BufferGeometry } from 'three'
-import { DEGREES } from '../../../shared/maths'
+import { DEGREES, fromCentre } from '../../../shared/maths'
 import type { Point, Profile } from '../../../shared/shapes'
 import {
   assembleItem,
@@ -12,7 +12,6 @@ import {
   fillBox,
   fillDisc,
   fillDot,
-  fromCentre,
   ItemAtlas,
   itemPart,
   latheAlong,

@@ -1,7 +1,7 @@
 // The sect's iron seal: a red eight-pointed star with an ivory eye on its apex, and a square lug behind.
 
 import type { BufferGeometry } from 'three'
-import { fract, TAU } from '../../../shared/maths'
+import { fract, fromCentre, TAU } from '../../../shared/maths'
 import type { Profile } from '../../../shared/shapes'
 import {
   assembleItem,
@@ -9,7 +9,6 @@ import {
   chamferedSlab,
   extrudeOutline,
   facetedReliefAt,
-  fromCentre,
   ItemAtlas,
   itemPart,
   latheAlong,

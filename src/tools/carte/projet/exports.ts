@@ -1,8 +1,9 @@
 // What leaves the editor: an approved version with its models, and downloads. The 3D is built by the library
 // page, in a frame that nobody sees.
+import { downloadBlob } from '../../../shared/download'
 import type { LibraryExportReply, ReponseApprobation } from '../../bibliotheque/types'
 import { chemin, envoyer, lireTexte, raison } from '../../client'
-import { downloadBlob, el } from '../../elements'
+import { el } from '../../elements'
 import type { ApprovalReply } from '../../serveur/types'
 import { flashMessage, promptForFields } from '../dialogues'
 import { etat } from '../etat'

@@ -1,8 +1,9 @@
 // Saving the open map into the project, and opening another. A save that fails ends in a download.
+import { downloadBlob } from '../../../shared/download'
 import { differences } from '../../../shared/evenements'
 import type { MapDocument } from '../../../world/types'
 import { chemin, envoyer, estRefus, raison } from '../../client'
-import { downloadBlob, heure } from '../../elements'
+import { heure } from '../../elements'
 import { formatMapJson } from '../../serveur/texte'
 import { copieDe, oublierCopie } from '../copie-locale'
 import { confirmChoice, confirmUnsaved, flashMessage } from '../dialogues'

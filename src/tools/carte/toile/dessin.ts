@@ -1,10 +1,11 @@
 // One picture of the open map, from the ground up. Drawn at most once a frame, and only when asked for.
-import { canvas2d } from '../../../shared/canvas'
+import { canvas2d, createCanvas } from '../../../shared/canvas'
 import type { Geometry2, ItemTypeInfo, MapItem, Point2 } from '../../../world/types'
 import { aimanter, ancre, contour, geometrieDe } from '../edition/geometrie'
 import { rayonDuPinceau } from '../edition/pinceaux'
 import { bilanOuvert, changementDe, estInterieur, etat, perime, surEtage } from '../etat'
 import { typeDe } from '../mots'
+import type { Prise } from '../types'
 import { dessinerAire, dessinerLigne, dessinerRectangle } from './formes'
 import { dessinerPoint } from './points'
 import { paintTerrainImage } from './relief'
@@ -18,7 +19,7 @@ import {
   SELECTION,
   tracer,
 } from './traits'
-import { ecran, px, worldToScreen } from './vue'
+import { ecran, enMetres, px } from './vue'
 
 const DESSINS: Record<Geometry2, (ctx: Ctx, item: MapItem, type: ItemTypeInfo, choisi: boolean) => void> = {
   poly: dessinerAire,
@@ -30,43 +31,77 @@ const DU_DESSOUS: Geometry2[] = ['poly', 'line', 'rect', 'point']
 const LONGUEURS = [0.5, 1, 2, 5, 10, 20, 50, 100, 200]
 
 let terrain: HTMLCanvasElement | null = null
+/** What lies under and over a dragged item stands still: it is drawn once for the drag. */
+let fige: { prise: Prise; vue: string; dessous: HTMLCanvasElement; dessus: HTMLCanvasElement } | null = null
 
 export function drawMap(ctx: Ctx): void {
   perime.dessin = false
-  const { map, layers, cam } = etat
-  const ici = map.items.filter(surEtage)
+  const { drag, layers } = etat
+  const ici = enCouches(etat.map.items.filter(surEtage))
   const retires = layers.evt ? bilanOuvert()?.retraits.filter(surEtage) : undefined
 
-  effacer(ctx)
-  ctx.setTransform(cam.z, 0, 0, cam.z, ...worldToScreen(0, 0))
+  ajuster(ctx.canvas)
+  if (drag?.moved && ici.includes(drag.o)) dessinerPrise(ctx, drag, ici, retires)
+  else {
+    fige = null
+    dessinerFond(ctx, retires)
+    dessinerItems(ctx, ici)
+  }
+  // After all items, so that no neighbour covers them.
+  const choisi = ici.find(item => item.id === etat.sel)
+  if (choisi) drawHandles(ctx, contour(choisi))
+  if (retires) dessinerMarques(ctx, ici, retires)
+  drawPending(ctx)
+  dessinerPinceau(ctx)
+  drawScaleBar(ctx)
+}
+
+/** The items that have a place, in the order in which they are drawn. */
+function enCouches(items: MapItem[]): MapItem[] {
+  const geometries = items.map(geometrieDe)
+  return DU_DESSOUS.flatMap(geometrie => items.filter((_, i) => geometries[i] === geometrie))
+}
+
+function dessinerPrise(ctx: Ctx, prise: Prise, ici: MapItem[], retires?: MapItem[]): void {
+  const vue = JSON.stringify([etat.cam, ecran])
+  if (fige?.prise !== prise || fige.vue !== vue) {
+    const rang = ici.indexOf(prise.o)
+    const [dessous, dessus] = [calque(), calque()]
+    dessinerFond(dessous, retires)
+    dessinerItems(dessous, ici.slice(0, rang))
+    dessinerItems(dessus, ici.slice(rang + 1))
+    fige = { prise, vue, dessous: dessous.canvas, dessus: dessus.canvas }
+  }
+  ctx.resetTransform()
+  ctx.drawImage(fige.dessous, 0, 0)
+  dessinerItems(ctx, [prise.o])
+  ctx.resetTransform()
+  ctx.drawImage(fige.dessus, 0, 0)
+  enMetres(ctx)
+}
+
+const calque = (): Ctx => createCanvas(ecran.w, ecran.h).getContext('2d')!
+
+/** All that lies under the items of the shown floor. */
+function dessinerFond(ctx: Ctx, retires: MapItem[] = []): void {
+  const { map, layers } = etat
+  ctx.resetTransform()
+  ctx.fillStyle = estInterieur() ? '#101014' : '#0e0f0c'
+  ctx.fillRect(0, 0, ecran.w, ecran.h)
+  enMetres(ctx)
   dessinerSol(ctx)
   if (layers.grid) drawGrid(ctx)
   ctx.beginPath()
   ctx.rect(0, 0, ...map.size)
   encrer(ctx, '#d9a54a55', px(2))
-
-  if (estInterieur())
-    dessinerItems(
-      ctx,
-      map.items.filter(item => !surEtage(item)),
-      0.18,
-    )
-  if (retires) dessinerItems(ctx, retires, 0.25)
-  dessinerItems(ctx, ici, 1, etat.sel)
-  if (retires) dessinerMarques(ctx, ici, retires)
-
-  drawPending(ctx)
-  dessinerPinceau(ctx)
-  ctx.resetTransform()
-  drawScaleBar(ctx)
+  dessinerItems(ctx, enCouches(map.items.filter(item => !surEtage(item))), 0.18)
+  dessinerItems(ctx, enCouches(retires), 0.25)
 }
 
 /** The canvas takes its size here, so that it never shows blank between two pictures. */
-function effacer(ctx: Ctx): void {
-  if (ctx.canvas.width !== ecran.w) ctx.canvas.width = ecran.w
-  if (ctx.canvas.height !== ecran.h) ctx.canvas.height = ecran.h
-  ctx.fillStyle = estInterieur() ? '#101014' : '#0e0f0c'
-  ctx.fillRect(0, 0, ecran.w, ecran.h)
+function ajuster(toile: HTMLCanvasElement): void {
+  if (toile.width !== ecran.w) toile.width = ecran.w
+  if (toile.height !== ecran.h) toile.height = ecran.h
 }
 
 function dessinerSol(ctx: Ctx): void {
@@ -109,16 +144,10 @@ function pasDeGrille(zoom: number): number {
   return zoom > 2 ? 10 : 50
 }
 
-function dessinerItems(ctx: Ctx, items: MapItem[], opacite: number, choisi: string | null = null): void {
-  const geometries = items.map(geometrieDe)
+function dessinerItems(ctx: Ctx, items: MapItem[], opacite = 1): void {
+  enMetres(ctx)
   ctx.globalAlpha = opacite
-  for (const geometrie of DU_DESSOUS) {
-    for (const [i, item] of items.entries())
-      if (geometries[i] === geometrie) drawItem(ctx, item, item.id === choisi)
-  }
-  // Last, so that no neighbour covers them.
-  const tenu = items.find((item, i) => item.id === choisi && geometries[i])
-  if (tenu) drawHandles(ctx, contour(tenu))
+  for (const item of items) drawItem(ctx, item, opacite === 1 && item.id === etat.sel)
   ctx.globalAlpha = 1
 }
 
@@ -128,7 +157,7 @@ function drawItem(ctx: Ctx, item: MapItem, choisi: boolean): void {
 }
 
 function dessinerMarques(ctx: Ctx, presents: MapItem[], retires: MapItem[]): void {
-  for (const item of presents.filter(geometrieDe)) {
+  for (const item of presents) {
     const changement = changementDe(item)
     if (changement) drawChangeBadge(ctx, ancre(item), changement)
   }
@@ -162,6 +191,7 @@ function drawScaleBar(ctx: Ctx): void {
   const metres = LONGUEURS.find(longueur => longueur >= px(120)) ?? 500
   const fin = 16 + metres * etat.cam.z
   const y = ecran.h - 18
+  ctx.resetTransform()
   ctx.fillStyle = '#000a'
   ctx.fillRect(10, ecran.h - 34, metres * etat.cam.z + 60, 24)
   tracer(ctx, [
@@ -173,7 +203,11 @@ function drawScaleBar(ctx: Ctx): void {
     [fin, y - 5],
   ])
   encrer(ctx, '#eee', 2)
-  ctx.font = '11px monospace'
-  ctx.fillStyle = '#eee'
+  Object.assign(ctx, {
+    font: '11px monospace',
+    textAlign: 'left',
+    textBaseline: 'alphabetic',
+    fillStyle: '#eee',
+  })
   ctx.fillText(`${metres} m`, fin + 6, y)
 }

@@ -3,18 +3,8 @@ import { DEGREES } from '../../../shared/maths'
 import type { ItemTypeInfo, MapItem } from '../../../world/types'
 import { estOuverture, rayonDe } from '../edition/geometrie'
 import { etat } from '../etat'
-import {
-  aLEcran,
-  type Ctx,
-  cercle,
-  drawLabel,
-  ecrire,
-  encrer,
-  POLICE,
-  peindre,
-  SELECTION,
-  tracer,
-} from './traits'
+import { type Ctx, cercle, drawLabel, encrer, peindre, SELECTION, tracer } from './traits'
+import { tamponner } from './vignettes'
 import { px } from './vue'
 
 type ParSorte = Map<string | undefined, string>
@@ -33,6 +23,8 @@ const ARBRES: ParSorte = new Map([
 /** Pixels per metre. */
 const ZOOM_DES_ARBRES = 3
 const ZOOM_DES_NOMS_DE_PORTES = 12
+/** Pixels: a mistyped scale must not ask for a giant picture. */
+const PLUS_GRAND = 512
 
 export function dessinerPoint(ctx: Ctx, item: MapItem, type: ItemTypeInfo, choisi: boolean): void {
   const { x, y } = item
@@ -58,16 +50,13 @@ function pictogramme(ctx: Ctx, item: MapItem, signe: string, choisi: boolean): v
   const { x, y } = item
   const rayon = rayonDe(item)
   const taille = Math.round(Math.max(14, 2 * rayon * etat.cam.z))
-  aLEcran(ctx, x, y, () => {
-    ctx.font = `${taille}px ${POLICE}`
-    ctx.fillStyle = '#eee'
-    ctx.fillText(signe, 0, 0)
-    if (!choisi) return
-    cercle(ctx, 0, 0, 0.7 * taille)
-    encrer(ctx, SELECTION, 2)
-  })
+  tamponner(ctx, signe, x, y, Math.min(taille, PLUS_GRAND))
+  if (choisi) {
+    cercle(ctx, x, y, px(0.7 * taille))
+    encrer(ctx, SELECTION, px(2))
+  }
   if (item.type === 'monster' && (item.count ?? 1) > 1) {
-    ecrire(ctx, `×${item.count}`, x + px(taille * 0.6), y - px(taille * 0.5), '#ff9a8a', 11)
+    tamponner(ctx, `×${item.count}`, x + px(taille * 0.6), y - px(taille * 0.5), 11, '#ff9a8a')
   }
   if (item.type !== 'tree') drawLabel(ctx, item.name, x, y + Math.max(rayon, px(12)) + px(8), '#f1e7c8', 11)
 }

@@ -1,14 +1,13 @@
-// The strokes that the map is drawn with. The context stands in map metres, except inside `aLEcran`.
+// The strokes that the map is drawn with. The context stands in map metres.
 import type { Point2 } from '../../../world/types'
 import { etat } from '../etat'
 import type { Changement } from '../types'
-import { px, worldToScreen } from './vue'
+import { POLICE, SOMBRE, tamponner } from './vignettes'
+import { enMetres, px, worldToScreen } from './vue'
 
 export type Ctx = CanvasRenderingContext2D
 
 export const SELECTION = '#ffcf5a'
-export const SOMBRE = '#0c0a09'
-export const POLICE = 'Pictogrammes, system-ui, sans-serif'
 
 export const CHANGE_BADGES: Record<Changement, { couleur: string; signe: string }> = {
   ajout: { couleur: '#4fcf7f', signe: '+' },
@@ -39,29 +38,6 @@ export function peindre(ctx: Ctx, couleur: string): void {
   ctx.fill()
 }
 
-/** Draws in pixels, around the place of a map point on the screen. */
-export function aLEcran(ctx: Ctx, x: number, y: number, dessin: () => void): void {
-  ctx.save()
-  ctx.setTransform(1, 0, 0, 1, ...worldToScreen(x, y))
-  ctx.textAlign = 'center'
-  ctx.textBaseline = 'middle'
-  dessin()
-  ctx.restore()
-}
-
-export function ecrire(ctx: Ctx, texte: string, x: number, y: number, couleur: string, taille: number): void {
-  aLEcran(ctx, x, y, () => {
-    ctx.font = `600 ${taille}px ${POLICE}`
-    ctx.setLineDash([])
-    ctx.lineJoin = 'round'
-    ctx.lineWidth = 3
-    ctx.strokeStyle = SOMBRE
-    ctx.strokeText(texte, 0, 0)
-    ctx.fillStyle = couleur
-    ctx.fillText(texte, 0, 0)
-  })
-}
-
 export function drawLabel(
   ctx: Ctx,
   texte: string | undefined,
@@ -70,7 +46,7 @@ export function drawLabel(
   couleur = '#eee',
   taille = 12,
 ): void {
-  if (etat.layers.labels && texte) ecrire(ctx, texte, x, y, couleur, taille)
+  if (etat.layers.labels && texte) tamponner(ctx, texte, x, y, taille, couleur)
 }
 
 export function drawHandles(ctx: Ctx, points: readonly Point2[]): void {
@@ -80,12 +56,16 @@ export function drawHandles(ctx: Ctx, points: readonly Point2[]): void {
 
 export function drawChangeBadge(ctx: Ctx, [x, y]: Point2, changement: Changement): void {
   const { couleur, signe } = CHANGE_BADGES[changement]
-  aLEcran(ctx, x + px(9), y - px(9), () => {
-    cercle(ctx, 0, 0, 6)
-    peindre(ctx, couleur)
-    encrer(ctx, SOMBRE, 1.5)
-    ctx.font = `bold 10px ${POLICE}`
-    ctx.fillStyle = SOMBRE
-    ctx.fillText(signe, 0, 0.5)
+  ctx.setTransform(1, 0, 0, 1, ...worldToScreen(x + px(9), y - px(9)))
+  cercle(ctx, 0, 0, 6)
+  peindre(ctx, couleur)
+  encrer(ctx, SOMBRE, 1.5)
+  Object.assign(ctx, {
+    font: `bold 10px ${POLICE}`,
+    textAlign: 'center',
+    textBaseline: 'middle',
+    fillStyle: SOMBRE,
   })
+  ctx.fillText(signe, 0, 0.5)
+  enMetres(ctx)
 }

@@ -29,6 +29,11 @@ export function worldToScreen(wx: number, wy: number): Point2 {
   return [(wx - x) * z + ecran.w / 2, (wy - y) * z + ecran.h / 2]
 }
 
+/** From now on the context draws in map metres. */
+export function enMetres(ctx: CanvasRenderingContext2D): void {
+  ctx.setTransform(etat.cam.z, 0, 0, etat.cam.z, ...worldToScreen(0, 0))
+}
+
 /** Screen pixels, in metres. */
 export const px = (pixels: number): number => pixels / etat.cam.z
 
