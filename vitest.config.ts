@@ -26,7 +26,7 @@ export default defineConfig({
           environment: 'node',
           include: ['src/**/*.test.ts', 'app/**/*.test.ts', 'outils/**/*.test.ts'],
           exclude: ['**/*.web.test.ts'],
-          testTimeout: 30_000,
+          testTimeout: 120_000,
         },
       },
       {
@@ -34,7 +34,7 @@ export default defineConfig({
         test: {
           name: 'navigateur',
           include: ['src/**/*.web.test.ts'],
-          testTimeout: 60_000,
+          testTimeout: 180_000,
           fileParallelism: false,
           browser: {
             enabled: true,

@@ -89,7 +89,7 @@ export function turned(lean: number, yaw: number, tip: number, twist = 0): Quate
 }
 
 /** Orientation of a limb that hangs along −y at rest: it points along `down`, its front faces `front`. */
-export function limbFrame(down: Vector3, front: Vector3, out: Quaternion): Quaternion {
+function limbFrame(down: Vector3, front: Vector3, out: Quaternion): Quaternion {
   _y.copy(down).normalize().negate()
   _x.crossVectors(_y, front)
   if (_x.lengthSq() < 1e-8) _x.set(1, 0, 0)

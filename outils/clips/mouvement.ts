@@ -27,7 +27,7 @@ const SIDES: readonly Side[] = ['L', 'R']
 
 export type Triple = [number, number, number]
 /** Lean forward, turn left, tip right, twist left; of the body in space, not of the bone on its parent. */
-export type Turn = [lean: number, yaw: number, tip: number, twist?: number]
+type Turn = [lean: number, yaw: number, tip: number, twist?: number]
 /** Forward, outward, inward turn; elbow; palm turned back; wrist; fingers. */
 export type Arm = number[]
 /**
@@ -36,7 +36,7 @@ export type Arm = number[]
  */
 export type Hold = { at: Triple; fingers: Triple; palm: Triple; elbow?: Triple }
 /** A leg off the ground, from the hips: forward, outward, outward turn; knee; toes down. */
-export type Leg = number[]
+type Leg = number[]
 
 export interface Pose {
   /** Hips, from their rest: left, up, forward. */
@@ -158,7 +158,7 @@ export function together(...lists: Record<number, Pose>[]): Record<number, Pose>
 }
 
 /** The same pose seen in a mirror. */
-export function mirrored(pose: Pose): Pose {
+function mirrored(pose: Pose): Pose {
   const swap = (t?: Turn) => t?.map((v = 0, i) => (i ? -v : v)) as Turn | undefined
   const flip = (t: Triple): Triple => [-t[0], t[1], t[2]]
   const hold = (h?: Hold): Hold | undefined =>

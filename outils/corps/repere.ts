@@ -5,7 +5,7 @@ import { ARTICULATIONS, type Figure } from './articulations'
 import type { Champ, P3 } from './champ'
 import type { Corps } from './sculpture'
 
-export const AXES: Record<PartKind, [TemplateJoint, TemplateJoint]> = {
+const AXES: Record<PartKind, [TemplateJoint, TemplateJoint]> = {
   head: ['neck', 'headTop'],
   torso: ['waist', 'neck'],
   pelvis: ['waist', 'crotch'],

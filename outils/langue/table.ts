@@ -3,7 +3,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { replique } from '../../src/jeu/interface/pages'
 import type { Textes } from './textes'
 
-export const TABLE = 'app/jeu/langues/en.json'
+const TABLE = 'app/jeu/langues/en.json'
 
 /** French → English; the empty text stands for "not translated yet". */
 export type Table = Map<string, string>

@@ -7,7 +7,7 @@ import type { Plan } from './plan'
 import { PORTEES } from './solveur'
 
 /** The `si` of a thing that is only ever given. */
-export const JAMAIS = '—'
+const JAMAIS = '—'
 const COMPTES = ['Deputy Jo Pierce', 'Kevin Dawson']
 const DORMEURS = ['surgit', 'embuscade', 'dort']
 const MONSTRES_VIVANTS = 8

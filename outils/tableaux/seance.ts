@@ -8,7 +8,7 @@ import { balayer, eclairement, occlusion } from '../sculpture/rayons'
 import { FINESSE, type Toile } from './toile'
 
 /** Where the light comes from (x right, y up, z towards the painter), its colour and its strength. */
-export type Lampe = readonly [P3, string, number]
+type Lampe = readonly [P3, string, number]
 
 export interface Lumiere {
   lampes: readonly Lampe[]

@@ -7,7 +7,7 @@ import type { Point } from '../shared/shapes'
 import type { GunAtlas, Region } from './atlas'
 
 /** The atlas region of each side of a part; what is not named looks like its neighbour. */
-export interface Faces {
+interface Faces {
   side?: string
   /** Right and left. */
   R?: string

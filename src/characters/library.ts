@@ -8,7 +8,7 @@ const STORE = 'vantorel.characters.v1'
 /** A store that can't be read is kept here before the next save replaces it. */
 const DAMAGED = 'vantorel.characters.v1.abime'
 
-export type ProjectFolder = 'personnages' | 'players'
+type ProjectFolder = 'personnages' | 'players'
 
 export interface LibraryEntry {
   spec: CharacterSpec

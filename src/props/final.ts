@@ -337,3 +337,8 @@ export function fieldStoneTex(): Texture {
     }
   })
 }
+
+/** Drawn over the surface that it lies on; a higher `rank` over a lower. */
+export function overlay(rank: number) {
+  return { polygonOffset: true, polygonOffsetFactor: -rank, polygonOffsetUnits: -rank }
+}

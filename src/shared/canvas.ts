@@ -57,10 +57,10 @@ export function fillDisc(ctx: Context2D, colour: string, x: number, y: number, r
   ctx.fill()
 }
 
-export type RecordedCall = [name: string, ...args: unknown[]]
+type RecordedCall = [name: string, ...args: unknown[]]
 
 /** Node's stand-in: `putImageData` and `getImageData` work, all else is written down in `calls`. */
-export class RecordingCanvas {
+class RecordingCanvas {
   readonly calls: RecordedCall[] = []
   private pixels: Uint8ClampedArray
   private context: object | null = null

@@ -13,7 +13,7 @@ export const REGLAGES = [
   'ventDir',
 ] as const
 
-export type Reglage = (typeof REGLAGES)[number]
+type Reglage = (typeof REGLAGES)[number]
 
 /** What the editors assume where a map lacks the setting. */
 const DEFAUTS: Record<Reglage, unknown> = {

@@ -154,3 +154,11 @@ export function partMap(part: BufferGeometry): PartMap {
 export function boxAt(w: number, h: number, d: number, x = 0, y = 0, z = 0): BufferGeometry {
   return new BoxGeometry(w, h, d).translate(x, y, z)
 }
+
+export function verticesOf({ attributes: { position } }: BufferGeometry): Vector3[] {
+  return Array.from({ length: position.count }, (_, i) => new Vector3().fromBufferAttribute(position, i))
+}
+
+export function outline(points: Profile): Shape {
+  return new Shape(points.map(([x, y]) => new Vector2(x, y)))
+}

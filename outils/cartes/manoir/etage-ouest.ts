@@ -160,7 +160,7 @@ function boudoir(p: Piece): void {
   p.paroi('S', [1.8, 'commode'])
   p.meubler(['tapis:2', 1.5, 5.8], ['chaise:1', 2.4, 8.6, 20], ['candélabre', 0.5, 0.6])
   p.contre('O', 8.2, 'coffre')
-    .objet({ ...N.BALLES, qty: 2 }, -0.25)
+    .objet(N.BALLES, -0.25)
     .objet(
       N.ecrit(
         'Dernière lettre de Margaret',

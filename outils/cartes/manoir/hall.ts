@@ -72,7 +72,7 @@ function galerie(p: Piece): void {
   p.paroi('E', [8.4, 'tableau:8'], [13, 'tableau:11'])
   p.meubler(['tapis:2', 1.35, 7], ['tapis:2', 1.35, 11.2], ['tapis:2', 12.65, 7], ['tapis:2', 12.65, 11.2])
   p.meubler(['chaise', 12.3, 16.4, 265], ['bougies', 13.3, 17])
-  p.meuble('coffre', 12.7, 18.4).objet(N.BALLES)
+  p.meuble('coffre', 12.7, 18.4).objet(N.CHARGEUR)
 }
 
 function rotonde(p: Piece): void {
@@ -134,5 +134,5 @@ function sacristie(p: Piece): void {
   p.paroi('N', [3.6, 'armoire:1'], [1.2, 'graffiti:3'])
   p.paroi('S', [3, 'crochets:1'], [5.4, 'bocaux:0'])
   p.meuble('table:4', 6.1, 0.9)
-  p.contre('E', 2.1, 'coffre').objet(N.TROUSSE, -0.2).objet(N.BALLES, 0.25)
+  p.contre('E', 2.1, 'coffre').objet(N.TROUSSE, -0.2).objet(N.CHARGEUR, 0.25)
 }

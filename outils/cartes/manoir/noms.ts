@@ -23,8 +23,9 @@ export const DONNE = '—'
 export const CH4 = { chapitre: '4' }
 export const CH6 = { chapitre: '6' }
 
-export const CHARGEUR = { kind: 'munitions', name: '9mm Magazine', qty: 15 }
-export const BOITE = { kind: 'munitions', name: '9mm Ammo Box', qty: 30 }
+/** Mostly spent. Pistol rounds count one by one, shells and rifle rounds by the box. */
+export const CHARGEUR = { kind: 'munitions', name: '9mm Magazine', qty: 5 }
+export const BOITE = { kind: 'munitions', name: '9mm Ammo Box', qty: 12 }
 export const CARTOUCHES = { kind: 'munitions', name: '12-Gauge Shells', qty: 1 }
 export const BALLES = { kind: 'munitions', name: 'Rifle Rounds', qty: 1 }
 export const TROUSSE = { kind: 'soin', name: 'First Aid Kit' }

@@ -91,7 +91,7 @@ function trophees(p: Piece): void {
     'Jo : Il manque un fusil au râtelier. Et il y a de la lumière à côté.',
     'Dada : Le médaillon d’abord.',
   )
-  p.pose('item', 6.2, 7.2, { ...N.CHARGEUR, ...CH4, si: N.JO_ENLEVEE })
+  p.pose('item', 6.2, 7.2, { ...N.CHARGEUR, qty: 15, ...CH4, si: N.JO_ENLEVEE })
   p.dire(
     'Her Cap',
     { ...CH4, boite: [7.5, 5, 9.2, 8.2], si: N.JO_ENLEVEE },

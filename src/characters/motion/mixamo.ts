@@ -336,7 +336,7 @@ export function legLength(bones: Record<string, Bone>): number {
   return -(left + right) / 2
 }
 
-export function decodeMixamo(file: MixamoClipFile): MixamoClip {
+function decodeMixamo(file: MixamoClipFile): MixamoClip {
   const { frames, bones } = file
   const numbers = (text: string, scale: number, perFrame: number) => {
     const bytes = Uint8Array.from(atob(text), c => c.charCodeAt(0))

@@ -19,9 +19,9 @@ export const ANTLER_KINDS = [
   ['asym', 1.6],
   ['aucun', 0.6],
 ] as const
-export type AntlerKind = (typeof ANTLER_KINDS)[number][0]
+type AntlerKind = (typeof ANTLER_KINDS)[number][0]
 
-export interface AntlerSide {
+interface AntlerSide {
   /** Factor on every length. */
   len: number
   /** Leaning outward and backward. */

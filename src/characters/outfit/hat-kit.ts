@@ -42,7 +42,7 @@ export function splitRect<K extends string>(rect: Rect, boxes: Record<K, Box>): 
 // ------------------------------------------------------------------------------------ columns and frames
 
 /** The head under a hat, along one azimuth, seen from inside. */
-export interface CrownColumn extends HeadColumn {
+interface CrownColumn extends HeadColumn {
   /** The surface at an angle from the head's axis, lifted outward. */
   at(phi: number, lift: number): Vector3
   dist(phi: number): number

@@ -11,7 +11,7 @@ import { Infestation } from '../monsters/infestation'
 import { monsterSpec } from '../monsters/recipe'
 import type { HordeOptions, MonsterRecord, Recipe } from '../types'
 
-export const STEP = 1 / 60
+const STEP = 1 / 60
 
 /** The monster of a seed with all its limbs. */
 export const whole = (seed: number): Recipe => ({ ...monsterSpec(seed), missing: [] })

@@ -15,7 +15,7 @@ export interface InstanceSource {
 }
 
 /** Of a model at scale 1. */
-export interface InstanceShape {
+interface InstanceShape {
   radius: number
   top: number
   bottom: number

@@ -4,6 +4,7 @@
 import {
   type Camera,
   Frustum,
+  type Material,
   Matrix4,
   type Mesh,
   type Object3D,
@@ -45,6 +46,7 @@ type Kind = keyof ReflectionApi['uniforms']
 type WaterMirror = MirrorPlane & { sets: ReflectionUniforms[] }
 
 const sceneReflectionPasses = new WeakMap<Scene, Set<ReflectionApi>>()
+const floorOwners = new WeakMap<Material, ReflectionApi>()
 
 const _eye = new Vector3()
 const _view = new Frustum()
@@ -106,6 +108,7 @@ class Reflections implements ReflectionApi {
   private readonly sets = Object.values(this.uniforms)
   private readonly surfaces: Set<Object3D>
   private readonly tiles: Record<Kind, MirrorTile[]>
+  private readonly polished: Material[]
   private readonly rooms: FloorRooms
   private readonly callbacks: Parameters<ReflectionApi['during']>[0][] = []
   private readonly curtain = new Curtain()
@@ -122,8 +125,8 @@ class Reflections implements ReflectionApi {
     { puddles, water, floors }: Record<Kind, Mesh[]>,
   ) {
     const { uniforms } = this
-    for (const material of new Set(floors.flatMap(mesh => mesh.material)))
-      patchFloorReflection(material, uniforms.floors)
+    this.polished = [...new Set(floors.flatMap(mesh => mesh.material))]
+    this.claimFloors()
     if (world.puddles) patchPuddleReflection(world.puddles.mesh.material, uniforms.puddles)
     const mirroring = water.length ? reflectiveWaterMaterial(uniforms.water) : []
     for (const mesh of water) mesh.material = mirroring
@@ -147,6 +150,7 @@ class Reflections implements ReflectionApi {
 
   advance(elapsed: number): void {
     this.due = true
+    this.claimFloors()
     for (const { uReflT } of this.sets) uReflT.value = elapsed
     const scene = this.root as Scene
     if (scene.isScene) passesOf(scene).add(this)
@@ -177,6 +181,15 @@ class Reflections implements ReflectionApi {
     stats.ms = Math.round((performance.now() - start) * 100) / 100
     const spender = floor ? 'floors' : 'water'
     cost[spender] += (stats.ms - cost[spender]) * 0.1
+  }
+
+  /** Worlds share the materials of floors, and the map viewer comes back to a world that it has left. */
+  private claimFloors(): void {
+    for (const material of this.polished) {
+      if (floorOwners.get(material) === this) continue
+      floorOwners.set(material, this)
+      patchFloorReflection(material, this.uniforms.floors)
+    }
   }
 
   private get root(): Object3D {

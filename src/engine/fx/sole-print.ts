@@ -73,7 +73,7 @@ function isGroove(x: number, y: number, edge: number, onHeel: boolean): boolean 
 }
 
 /** Depth, rim, share of the toes, and how early water gathers: 0 to 1 at a point of the sole. */
-export function soleRelief(x: number, y: number): [number, number, number, number] {
+function soleRelief(x: number, y: number): [number, number, number, number] {
   const heel = distance(HEEL, x, y)
   const toes = distance(FOREFOOT, x, y)
   const edge = smoothMin(smoothMin(heel, distance(ARCH, x, y), 0.012), toes, 0.016)

@@ -112,7 +112,7 @@ function bodyTexture(): CanvasTexture {
 }
 
 /** What the reflector makes of the bulb, by the distance from the middle: hot spot, dark ring, bright ring, spill. */
-export function beamLevel(d: number): number {
+function beamLevel(d: number): number {
   if (d < 0.13) return 1
   if (d < 0.24) return 1 - 6 * (d - 0.13)
   if (d < 0.36) return 0.34 + 0.6 * (d - 0.24)

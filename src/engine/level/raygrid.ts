@@ -36,7 +36,7 @@ export interface RayGrid {
 }
 
 /** Appends at most one hit. */
-export type RayTest = (raycaster: Raycaster, hits: Intersection[]) => void
+type RayTest = (raycaster: Raycaster, hits: Intersection[]) => void
 
 interface Entry {
   mesh: Mesh

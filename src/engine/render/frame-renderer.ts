@@ -140,17 +140,22 @@ export class FocusRenderer implements T.FocusRenderer {
     })
     const aside = new WebGLRenderTarget(64, 64, { type: HalfFloatType })
     asScreen(aside, renderer)
+    const { shadowMap } = renderer
+    const { autoUpdate } = shadowMap
     camera.userData.toutVoir = true
     for (const object of culled) object.frustumCulled = false
     try {
       renderer.setRenderTarget(null)
       renderer.render(scene, camera)
+      // Shadows are the same on every way, and each lamp draws the whole map six times.
+      shadowMap.autoUpdate = false
       if (!this.aa) this.plain.render()
       this.composer.render()
       renderer.setRenderTarget(aside)
       renderer.render(scene, camera)
     } finally {
       for (const object of culled) object.frustumCulled = true
+      shadowMap.autoUpdate = autoUpdate
       delete camera.userData.toutVoir
       aside.dispose()
       renderer.setRenderTarget(target)

@@ -22,7 +22,7 @@ import { assignShadowDepthMaterials } from './shadow-materials'
 
 export type Program = WebGLProgram & { isReady(): boolean }
 /** Who is drawn with a material. */
-export type Use = readonly [geometry: BufferGeometry, object: Object3D]
+type Use = readonly [geometry: BufferGeometry, object: Object3D]
 
 const READY_CHECK_MS = 8
 

@@ -39,7 +39,7 @@ interface LampData {
   floor?: string | null
 }
 /** Heights between which a lamp of a storey throws shadows. */
-export type Band = readonly [low: number, high: number]
+type Band = readonly [low: number, high: number]
 
 const _frustum = new Frustum()
 const _view = new Matrix4()

@@ -3,7 +3,7 @@ import { currentLanguage, translate } from '../etat/langue'
 import { bloc, makeElement, touche } from './elements'
 
 /** The pad closes it through `fermer`. */
-export type PrivacyFrame = HTMLElement & { fermer(): void }
+type PrivacyFrame = HTMLElement & { fermer(): void }
 
 const ouverte = () => document.querySelector<PrivacyFrame>('.jeu-mentions')
 

@@ -23,7 +23,7 @@ export interface DoorCadence {
   lents: [start: number, length: number][]
 }
 
-export interface DoorCapture {
+interface DoorCapture {
   /** Seconds: the one asked for, and the one shown. */
   t: number
   vrai: number
@@ -38,7 +38,7 @@ export type DoorWorkerMessage =
   | { type: 'erreur'; message: string }
 
 /** The running animation, for inspection. */
-export interface DoorInspection {
+interface DoorInspection {
   d: DoorDescription
   debut: number
   cree: number | null

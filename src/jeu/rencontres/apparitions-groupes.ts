@@ -24,7 +24,7 @@ export const estMonstre = (membre: Membre): membre is MonsterRecord => !('h' in 
 export const estMort = ({ shooter }: MonsterRecord) => !!shooter.reactor?.dead
 export const aTerre = (m: MonsterRecord) => !!m.feint || estMort(m) || !!m.shooter.reactor?.down
 /** A tough one that hasn't come to its end. */
-export const resiste = (m: MonsterRecord) => m.coriace !== undefined && !m.done
+const resiste = (m: MonsterRecord) => m.coriace !== undefined && !m.done
 export const finiPourDeBon = (m: MonsterRecord) =>
   estMort(m) && !m.feint && !m.recon && !m.vies && !resiste(m)
 

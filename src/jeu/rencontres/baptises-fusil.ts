@@ -25,7 +25,7 @@ const PORTEE_DU_BRUIT = 30
 const _tete = new Vector3()
 const _recul = { x: 0, z: 0 }
 
-export function hitChance(metres: number): number {
+function hitChance(metres: number): number {
   return Math.max(0.15, 0.85 - 0.04 * metres)
 }
 

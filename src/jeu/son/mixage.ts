@@ -16,7 +16,7 @@ export const AUDIO_MIX = {
   echoPas: 0.35,
 }
 /** Exponential ramps can't reach 0. */
-export const SILENCE = 0.0001
+const SILENCE = 0.0001
 const REVERB = { seconds: 3.2, decay: 2.6, send: 0.55 }
 const VOLUME_LAG = 0.05
 

@@ -2,7 +2,7 @@
 import { lerp } from '../../shared/maths'
 import { filteredNoise as bruit, type Mode, type SynthKit, type Tampon } from './synthese'
 
-export interface Foulee {
+interface Foulee {
   /** Factor on the pitch, and strength. */
   p: number
   k: number

@@ -8,7 +8,7 @@ export type Filtre = 'lp' | 'hp' | 'bp'
 export type Mode = readonly [frequency: number, decay: number, weight: number]
 
 /** ln 1000: a decay is the time to −60 dB. */
-export const SOIXANTE_DB = 6.9078
+const SOIXANTE_DB = 6.9078
 /** Samples between two settings of a sweeping filter. */
 const BALAYAGE = 32
 

@@ -40,7 +40,7 @@ export interface SeatingOptions extends PartOptions {
   mid?: Readonly<Triple>
 }
 
-export type RecordedPart = [geo: BufferGeometry, mat: SeatingStuff, opts: SeatingOptions]
+type RecordedPart = [geo: BufferGeometry, mat: SeatingStuff, opts: SeatingOptions]
 
 export interface SeatingBuilder extends FurnitureBuilder {
   /** While it is set, parts are written down here instead of being added. */

@@ -12,6 +12,7 @@ import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
 import { expect, test, vi } from 'vitest'
 import { patchNames, patchOf } from '../../shared/patch'
 import { rng } from '../../shared/random'
+import { verticesOf } from '../../shared/shapes'
 import type { FinalModels, ModelInfo } from '../../world/types'
 import { BRIC_MODELS } from '.'
 import { packCord } from './ferme/tas-de-bois'
@@ -25,7 +26,6 @@ import {
   poolGeometry,
   subAssembly,
   tubeGeometry,
-  verticesOf,
 } from './kit'
 
 const r = (radius: number) => ({ r: radius })

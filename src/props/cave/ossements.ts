@@ -1,9 +1,10 @@
 // A heap of human bones. Each is dropped on what lies there already, and tilted until it sits lowest.
 
-import { type BufferGeometry, Euler, type Group, Matrix4, Vector3 } from 'three'
+import { Euler, type Group, Matrix4, Vector3 } from 'three'
 import { clamp, TAU } from '../../shared/maths'
+import { verticesOf } from '../../shared/shapes'
 import type { Triple } from '../../world/types'
-import { QUARTER, times } from '../meubles/solides'
+import { QUARTER } from '../meubles/solides'
 import { fadedStain } from './flaques'
 import { type CellarBuilder, cellarBuilder, finishCellarPiece, recolorVertices } from './kit'
 import { CELLAR_MATERIALS as M } from './matieres'
@@ -55,10 +56,6 @@ function lay(b: CellarBuilder, heap: Heap, kind: BoneKind, x: number, z: number,
       return [k * red, k * green, k * blue]
     })
   }
-}
-
-function verticesOf({ attributes: { position } }: BufferGeometry): Vector3[] {
-  return times(position.count, i => new Vector3().fromBufferAttribute(position, i))
 }
 
 /** The upper surface of what has been laid, as heights on a grid. */

@@ -3,6 +3,7 @@
 
 import { type BufferGeometry, CylinderGeometry, Float32BufferAttribute, type Material, Vector3 } from 'three'
 import { type Generator, pick, rngOf } from '../../shared/random'
+import { verticesOf } from '../../shared/shapes'
 import { UP } from '../../shared/space'
 import type { MapItem, MapWorld } from '../../world/types'
 import {
@@ -13,7 +14,6 @@ import {
   shadedFor,
   shifted,
   times,
-  verticesOf,
   withBlankUv,
 } from '../bric/kit'
 import type { Rag } from '../chiffons'

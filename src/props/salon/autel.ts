@@ -1,7 +1,7 @@
 // The sect's altar: an eye in an eight-pointed star on its front, and on its table a chalice, a dagger and the book.
 
 import { type Group, PlaneGeometry, Shape } from 'three'
-import type { Profile } from '../../shared/shapes'
+import { outline, type Profile } from '../../shared/shapes'
 import { UP } from '../../shared/space'
 import { displaceVertices } from '../final'
 import {
@@ -35,7 +35,6 @@ import {
   addTurned,
   chamferedPlate,
   extrudeToRoom,
-  polygon,
   roundFront,
   salonBoxUv,
   starPoints,
@@ -110,7 +109,7 @@ function star(b: FurnitureBuilder): void {
   b.add(hoop(0.33, 0.018, 5, 40, face, BACK), L())
   b.add(hoop(0.295, 0.008, 4, 40, face, BACK), M.gold())
   for (const [outer, inner, depth, bevel, material] of STARS)
-    b.add(moveTo(extrudeToRoom(polygon(starPoints(8, outer, inner)), depth, bevel), face), material())
+    b.add(moveTo(extrudeToRoom(outline(starPoints(8, outer, inner)), depth, bevel), face), material())
   b.add(moveTo(extrudeToRoom(almond(0.112, 0.06), 0.02, 0.003, null, 12), face), M.black())
   b.add(moveTo(extrudeToRoom(almond(0.1, 0.052), 0.024, 0.003, null, 12), face), ivory())
   b.add(drum(0.036, 0.012, 20, [0, EYE, -0.497], BACK), iris())
@@ -181,7 +180,7 @@ function lectern(b: FurnitureBuilder, x: number, z: number): void {
   addChamferedBox(b, [0.38, 0.035, 0.26], 0.008, [x, TABLE, z], oak)
   for (const dx of [-0.16, 0.16])
     b.add(
-      salonBoxUv(chamferedPlate(polygon(PROFILES.cheek), 0.012, 0.004).rotateY(-QUARTER), 0.4).translate(
+      salonBoxUv(chamferedPlate(outline(PROFILES.cheek), 0.012, 0.004).rotateY(-QUARTER), 0.4).translate(
         x + dx + 0.006,
         1.155,
         z,

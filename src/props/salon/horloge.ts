@@ -2,7 +2,7 @@
 
 import { type BufferGeometry, type Group, RingGeometry, Shape, SphereGeometry } from 'three'
 import { TAU } from '../../shared/maths'
-import type { Profile } from '../../shared/shapes'
+import { outline, type Profile } from '../../shared/shapes'
 import {
   type FurnitureBuilder,
   finishFurniture,
@@ -21,7 +21,6 @@ import {
   clockHand,
   extrudeToRoom,
   pierced,
-  polygon,
   roundFront,
   STOPPED_AT,
   salonBoxUv,
@@ -153,7 +152,7 @@ function hood(b: FurnitureBuilder): void {
   for (const s of SIDES) addPanelBox(b, [0.02, 0.44, 0.28], [0.24 * s, 1.66, 0], T())
   addPanelBox(b, [0.5, 0.02, 0.3], [0, 2.08, -0.005], T())
   addPanelBox(b, [0.46, 0.44, 0.02], [0, 1.66, 0.13], inside())
-  const mask = pierced(polygon(PROFILES.mask), new Shape().absarc(0, 0.23, 0.158, 0, TAU))
+  const mask = pierced(outline(PROFILES.mask), new Shape().absarc(0, 0.23, 0.158, 0, TAU))
   b.add(veneered(mask, 0.014, 0.003, 24).translate(0, 1.66, -0.13), T())
   for (const s of SIDES) {
     addTurned(b, PROFILES.column, 10, [0.245 * s, 1.66, -0.17], T())

@@ -2,7 +2,7 @@
 
 import { ConeGeometry, RingGeometry, type Texture, type Vector3 } from 'three'
 import { TAU } from '../../shared/maths'
-import type { Profile } from '../../shared/shapes'
+import { outline, type Profile } from '../../shared/shapes'
 import { type FurnitureBuilder, FURNITURE_MATERIALS as M, type Place } from '../meubles/kit'
 import { drawnTexture, onDial } from '../meubles/plume'
 import {
@@ -20,7 +20,7 @@ import {
   toward,
   vec,
 } from '../meubles/solides'
-import { addChamferedBox, addTurned, chamferedPlate, polygon } from './kit'
+import { addChamferedBox, addTurned, chamferedPlate } from './kit'
 import {
   coloured,
   flameMahoganyMaterial,
@@ -59,7 +59,7 @@ export function tripod(b: FurnitureBuilder): void {
   const knees = times(3, k => leg(b, (TAU * k) / 3 + QUARTER))
   const { y } = knees[0]
   for (const [k, knee] of knees.entries()) b.beam(knee, knees[(k + 1) % 3], 0.007, M.brass())
-  const tray = chamferedPlate(polygon(knees.map(({ x, z }) => [0.55 * x, -0.55 * z])), 0.015, 0)
+  const tray = chamferedPlate(outline(knees.map(({ x, z }) => [0.55 * x, -0.55 * z])), 0.015, 0)
   b.add(tray.rotateX(-QUARTER).translate(0, y - 0.06, 0), M.oak())
   for (const knee of knees) b.beam(knee, [0.55 * knee.x, y - 0.05, 0.55 * knee.z], 0.006, M.brass())
   for (let n = 0; n < 4; n++)

@@ -11,7 +11,7 @@ import { canvas2d, readPixels } from '../../shared/canvas'
 import { clamp, saturate, TAU } from '../../shared/maths'
 import type { Generator } from '../../shared/random'
 import { fbm, makeTexture, type Rgb } from '../../world/textures/tex'
-import { finalMaterial, smoothCopy } from '../final'
+import { finalMaterial, overlay, smoothCopy } from '../final'
 import { canvasTexture, type Dot, lerpRgb } from '../manoir-tex'
 import { furnitureMaterial, texturedFurnitureMaterial } from '../meubles/kit'
 import { Pen } from '../meubles/plume'
@@ -65,13 +65,9 @@ export function salonDecalMaterial(name: string, map: Texture, opacity = 1): Mes
         opacity,
         transparent: true,
         depthWrite: false,
-        ...drawnOver(4),
+        ...overlay(4),
       }),
   )
-}
-
-export function drawnOver(by: number) {
-  return { polygonOffset: true, polygonOffsetFactor: -by, polygonOffsetUnits: -by }
 }
 
 /** A carving: `relief` draws its heights as greys, and `shade` colours each texel by its height and its slope. */

@@ -3,12 +3,11 @@
 import { type Group, MeshLambertMaterial, MeshStandardMaterial } from 'three'
 import { TAU } from '../../shared/maths'
 import { UP } from '../../shared/space'
-import { builtMaterial, finalMaterial } from '../final'
+import { builtMaterial, finalMaterial, overlay } from '../final'
 import type { Dot } from '../manoir-tex'
 import { finishFurniture, furnitureBuilder } from '../meubles/kit'
 import { polar } from '../meubles/plume'
 import { pane, QUARTER, SIDES, times } from '../meubles/solides'
-import { drawnOver } from './matieres'
 import { BloodBrush, type BloodKind } from './sang-pinceau'
 
 const DECALS = [
@@ -37,11 +36,11 @@ export function buildBloodDecal(variant: number): Group {
       bumpMap: bump,
       bumpScale: 0.8,
       alphaTest: 0.5,
-      ...drawnOver(6),
+      ...overlay(6),
     })
     finalMaterial(
       `final:meuble:sang:${variant}`,
-      () => new MeshLambertMaterial({ map, alphaTest: 0.5, ...drawnOver(4) }),
+      () => new MeshLambertMaterial({ map, alphaTest: 0.5, ...overlay(4) }),
     )
     return material
   })

@@ -3,7 +3,7 @@
 import { CatmullRomCurve3, type Group, OctahedronGeometry, PlaneGeometry, TubeGeometry, Vector3 } from 'three'
 import { lerp } from '../../shared/maths'
 import { type Generator, rng } from '../../shared/random'
-import { displaceVertices } from '../final'
+import { displaceVertices, overlay } from '../final'
 import {
   type FurnitureBuilder,
   finishFurniture,
@@ -11,7 +11,7 @@ import {
   FURNITURE_MATERIALS as M,
 } from '../meubles/kit'
 import { gridIndices, indexedGeometry, moveTo, QUARTER, SIDES, times } from '../meubles/solides'
-import { drawnOver, textured } from './matieres'
+import { textured } from './matieres'
 import { RUNNER, runnerTexture } from './tapis-passage'
 import { persianRugTexture, RUG } from './tapis-persan'
 
@@ -42,7 +42,7 @@ export function buildRug(variant: number): Group {
     `tapis:${variant}`,
     () => (runner ? runnerTexture() : persianRugTexture(variant)),
     1,
-    drawnOver(3),
+    overlay(3),
   )
   const pile = new PlaneGeometry(W, D, Math.round(8 * W), Math.round(8 * D)).rotateX(-QUARTER)
   b.add(

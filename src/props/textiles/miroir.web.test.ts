@@ -61,6 +61,12 @@ test('a mirror off the middle of the screen shows each thing on its own side', (
   expect([Math.max(width, height), width % 16, height % 16]).toEqual([256, 0, 0])
 })
 
+test('what a mirror shows is drawn with the programs of the screen', () => {
+  hall([5, 2]).frame()
+  const linear = renderer.info.programs!.filter(({ cacheKey }) => cacheKey.includes('highp,srgb-linear'))
+  expect(linear.length).toBe(0)
+})
+
 test('the nearest draws every frame, the next every fourth, none from afar, from behind or for another camera', () => {
   const { frame, camera, walls, glasses } = hall([3, -1], [4, 2], [5, -7], [4, 4.5])
   const drawn = glasses.map(() => 0)

@@ -4,7 +4,7 @@ import type { MapDocument } from '../../world/types'
 import { chemin, lire } from '../client'
 import { oublierCopie, scheduleLocalCopy, writeLocalCopy } from './copie-locale'
 import { flashMessage } from './dialogues'
-import { AVEC_PROJET, annoncer, estInterieur, etat, perime, requestRedraw, selection } from './etat'
+import { annoncer, estInterieur, etat, perime, requestRedraw, selection } from './etat'
 import { cadrer } from './toile/vue'
 
 const PAS_GARDES = 120
@@ -91,7 +91,7 @@ export function showMap(recentrer: boolean): void {
 
 export async function loadBaseMap(): Promise<void> {
   const id = etat.map.evenement?.base
-  if (!id || !AVEC_PROJET) {
+  if (!id) {
     etat.base = null
     return
   }

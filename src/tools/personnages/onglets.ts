@@ -14,7 +14,7 @@ import { valeurA } from './fiche'
 type Condition = (spec: CharacterSpec) => boolean
 type Format = (valeur: number) => string
 
-export interface PanelOption {
+interface PanelOption {
   value: string
   label: string
 }

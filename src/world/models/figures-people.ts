@@ -8,7 +8,7 @@ import { blade, blob } from './figures'
 
 const SIDES = [-1, 1]
 
-export interface HumanFigureOptions {
+interface HumanFigureOptions {
   size?: number
   /** How far he bends forward from the hips, radians; the legs stay upright. */
   hunch?: number

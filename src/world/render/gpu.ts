@@ -43,7 +43,7 @@ export interface GpuAttributeSource {
   div?: number
 }
 
-export type GpuUniform = number | readonly number[] | Float32Array | { tex: WebGLTexture; unite: number }
+type GpuUniform = number | readonly number[] | Float32Array | { tex: WebGLTexture; unite: number }
 
 export interface ProgramPass {
   p: GpuProgram
@@ -56,7 +56,7 @@ export interface ProgramPass {
 }
 
 /** Copies w × h texels of four floats from a buffer into a texture. */
-export interface CopyPass {
+interface CopyPass {
   copie: { tex: WebGLTexture; b: WebGLBuffer; w: number; h: number }
 }
 

@@ -30,7 +30,7 @@ const RESERVE = 3
 const VERTICAL = 1.5
 
 /** What a light of the world says of itself, in its `userData`. */
-export interface LightState {
+interface LightState {
   /** Intensity before the flicker. */
   base: number
   floor: string | null

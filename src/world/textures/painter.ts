@@ -68,7 +68,7 @@ export interface PainterStats {
   temoinsRates: string[]
 }
 
-export interface PainterGap {
+interface PainterGap {
   max: number
   diff: number
   loin: number

@@ -8,14 +8,14 @@ import { perpendicularUnit } from '../measures'
 import { pullInside, type SkinDepthMap, type SkinMaps, skinDepth } from './skin-depth'
 
 /** What a bone keeps from the skin. */
-export const BONE_MARGIN = 0.01
+const BONE_MARGIN = 0.01
 export const HAND_BONE_MARGIN = 0.003
 export const FOOT_BONE_MARGIN = 0.006
 const TIP_SLACK = 0.003
 
 const colour = (hex: string): Colour => new Color(hex).toArray() as unknown as Colour
 export type BoneColour = 'bone' | 'cart' | 'dark' | 'tooth'
-export const BONE_COLORS: Readonly<Record<BoneColour, Colour>> = {
+const BONE_COLORS: Readonly<Record<BoneColour, Colour>> = {
   bone: colour('#ddd0aa'),
   cart: colour('#c3cbc4'),
   dark: colour('#3b2a1c'),
@@ -346,7 +346,7 @@ export function tubeSolidContains(tube: BoneTube, p: Vector3, margin = 0): boole
 // ---------------------------------------------------------------------------------------- the mesh
 
 /** `out` points out of the tube. */
-export type EmitTriangle = (
+type EmitTriangle = (
   tube: BoneTube,
   p0: Vector3,
   p1: Vector3,

@@ -15,12 +15,12 @@ export interface Ellipsoid {
   center: Vector3
   radii: Vector3
 }
-export interface SkullCavity extends Ellipsoid {
+interface SkullCavity extends Ellipsoid {
   bone: 'head'
   inside: PointTest
 }
 /** An ellipse at one height, its centre at x 0. */
-export interface ThoraxSlice {
+interface ThoraxSlice {
   y: number
   cz: number
   a: number
@@ -33,7 +33,7 @@ export interface ThoraxCavity extends Ellipsoid {
   lungs: [left: Ellipsoid, right: Ellipsoid]
   inside: PointTest
 }
-export interface BellyCavity extends Ellipsoid {
+interface BellyCavity extends Ellipsoid {
   bone: 'spine'
 }
 export interface BodyCavities {

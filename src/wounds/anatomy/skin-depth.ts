@@ -9,8 +9,8 @@ import { UP } from '../../shared/space'
 import { isSkin, vertexBone } from '../cutting/cutplane'
 import { perpendicularUnit } from '../measures'
 
-export const DEPTH_SLICE = 0.01
-export const DEPTH_SECTORS = 32
+const DEPTH_SLICE = 0.01
+const DEPTH_SECTORS = 32
 /** A slice with less skin around it than this is open, and says nothing. */
 const SECTORS_MIN = 0.6 * DEPTH_SECTORS
 const SECTOR = TAU / DEPTH_SECTORS

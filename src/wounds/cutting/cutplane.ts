@@ -142,8 +142,8 @@ export function isSkin({ attributes: { color } }: BufferGeometry, vertex: number
 
 // ---------------------------------------------------------------------------------------- the section
 
-export type Segment = [Vector3, Vector3]
-export interface SectionCluster {
+type Segment = [Vector3, Vector3]
+interface SectionCluster {
   c: Vector3
   n: number
   segs: Segment[]

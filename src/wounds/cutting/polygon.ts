@@ -4,7 +4,7 @@ import { type BufferGeometry, Sphere, type TypedArray, Vector3 } from 'three'
 import type { AttributeKind } from './buffers'
 import { SkinBlend } from './skin-shares'
 
-export interface LayoutEntry extends AttributeKind {
+interface LayoutEntry extends AttributeKind {
   /** Place of the first value in a vertex record: all values of one vertex in a row. */
   off: number
   array: TypedArray

@@ -20,7 +20,7 @@ const _turn = new Matrix3()
 const _v = new Vector3()
 
 /** For each bone, what takes a point of bind space into the frame of the mesh. */
-export function skinMatrices({ skeleton, bindMatrix, bindMatrixInverse }: SkinnedMesh): Matrix4[] {
+function skinMatrices({ skeleton, bindMatrix, bindMatrixInverse }: SkinnedMesh): Matrix4[] {
   return skeleton.bones.map((bone, i) =>
     new Matrix4()
       .multiplyMatrices(bindMatrixInverse, bone.matrixWorld)

@@ -6,7 +6,7 @@ import type { Death, HitReport, InjuryReport, LimbState, SeverPoint, ShootMode }
 type Point = Vector3 | readonly [number, number, number]
 
 /** How a bone is aimed at. */
-export interface BoneShot {
+interface BoneShot {
   /** Fraction of the way to the next bone. */
   t?: number
   /** Whence the shot comes, seen from the bone; from the camera when missing. */
@@ -15,7 +15,7 @@ export interface BoneShot {
   strength?: number
 }
 
-export interface LimbSummary {
+interface LimbSummary {
   dead: boolean | undefined
   down: boolean | undefined
   state: string | undefined
@@ -27,7 +27,7 @@ export interface LimbSummary {
   [limb: string]: unknown
 }
 
-export interface FireHook {
+interface FireHook {
   shooter: ShootMode
   ndc(x: number, y: number, strength?: number): HitReport | null
   ray(origin: Point, dir: Point, strength?: number): HitReport | null

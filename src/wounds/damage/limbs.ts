@@ -26,7 +26,7 @@ const LIMB_KEYS = Object.keys(LIMBS) as T.LimbKey[]
 const isLeg = (key: T.LimbKey) => key.startsWith('leg')
 const kindOf = (bone: string) => bone.split('.')[0]!
 
-export const INJURY_RULES = {
+const INJURY_RULES = {
   /** Radius of a bone, as a share of the limb's. */
   coreK: 0.3,
   /** Share of a bone's radius that a channel must come close to, to break it. */
@@ -42,7 +42,7 @@ export const INJURY_RULES = {
 } as const
 
 /** How many points each region bears. */
-export const TRAUMA_CAPACITY: Readonly<Record<T.TraumaRegion, number>> = {
+const TRAUMA_CAPACITY: Readonly<Record<T.TraumaRegion, number>> = {
   thorax: 4,
   cou: 2,
   visage: 4,

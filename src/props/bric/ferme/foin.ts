@@ -3,6 +3,7 @@
 import { BoxGeometry, type BufferGeometry, type Group, Vector3 } from 'three'
 import { TAU } from '../../../shared/maths'
 import type { Generator } from '../../../shared/random'
+import { verticesOf } from '../../../shared/shapes'
 import { displaceVertices } from '../../final'
 import {
   around,
@@ -27,7 +28,6 @@ import {
   strawSkirt,
   times,
   tubeGeometry,
-  verticesOf,
 } from '../kit'
 
 const [HEIGHT, DEPTH] = [0.42, 0.46]

@@ -2,7 +2,7 @@
 
 import { CircleGeometry, ExtrudeGeometry, Path, PlaneGeometry } from 'three'
 import { lerp, TAU } from '../../../shared/maths'
-import type { Profile } from '../../../shared/shapes'
+import { outline, type Profile } from '../../../shared/shapes'
 import { displaceVertices } from '../../final'
 import {
   brassMaterial,
@@ -10,7 +10,6 @@ import {
   flatShape,
   hoop,
   BRIC_MATERIALS as M,
-  outline,
   type PartTarget,
   pin,
   remapUv,

@@ -1,6 +1,7 @@
 // Sets the sculpted skulls, antlers and carcass into a prop.
 
 import { type BufferGeometry, type Matrix4, Vector3 } from 'three'
+import { verticesOf } from '../../../shared/shapes'
 import { finalMaterial } from '../../final'
 import { decodeBricMesh } from '../../sculptures/bric'
 import { mapUv } from '../../vegetation/formes'
@@ -55,10 +56,6 @@ export function placeSkullAt(
   open = false,
 ): void {
   placeSkull(parts, placeMatrix(0, rotY, 0, x, y, z).scale(new Vector3().setScalar(scale)), { open })
-}
-
-export function verticesOf({ attributes: { position } }: BufferGeometry): Vector3[] {
-  return times(position.count, i => new Vector3().fromBufferAttribute(position, i))
 }
 
 /** A sculpture with the attributes of every other part. */

@@ -91,8 +91,3 @@ function addShadowTwins({ map, alphaTest, side, userData }: MeshStandardMaterial
   userData.distanceMat = new MeshDistanceMaterial({ map, alphaTest, side })
   return [userData.depthMat, userData.distanceMat]
 }
-
-/** Drawn over the surface that it lies on; a higher `rank` over a lower. */
-export function overlay(rank: number) {
-  return { polygonOffset: true, polygonOffsetFactor: -rank, polygonOffsetUnits: -rank }
-}

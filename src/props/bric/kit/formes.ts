@@ -10,15 +10,14 @@ import {
   Matrix4,
   PlaneGeometry,
   Quaternion,
-  Shape,
+  type Shape,
   ShapeGeometry,
   SphereGeometry,
-  Vector2,
   Vector3,
 } from 'three'
 import { saturate, TAU } from '../../../shared/maths'
 import type { Generator } from '../../../shared/random'
-import { extrude, type Point, type Profile } from '../../../shared/shapes'
+import { extrude, outline, type Point, type Profile } from '../../../shared/shapes'
 import { UP } from '../../../shared/space'
 import type { Triple } from '../../../world/types'
 import { QUARTER, revolveProfile, taperBetween } from '../../accessoires/formes'
@@ -135,10 +134,6 @@ export function flatPlane(w: number, d: number, columns = 1, rows = 1): BufferGe
 /** The upper half of a sphere of radius 1. */
 export function dome(columns: number, rows: number): BufferGeometry {
   return new SphereGeometry(1, columns, rows, 0, TAU, 0, QUARTER)
-}
-
-export function outline(points: Profile): Shape {
-  return new Shape(points.map(([x, y]) => new Vector2(x, y)))
 }
 
 /** It faces +z. */

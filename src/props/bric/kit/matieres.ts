@@ -10,7 +10,7 @@ import {
 } from 'three'
 import { useSkyReflection } from '../../../effects/air/vitre'
 import { barkTex, brokenWoodTex, churnTex } from '../../../world/textures/textures'
-import { fieldStoneTex, finalMaterial } from '../../final'
+import { fieldStoneTex, finalMaterial, overlay } from '../../final'
 import { ringsAtlas } from './atlas-cernes'
 import { boardAtlas } from './atlas-planches'
 import { bottleLabelTex } from './enseignes'
@@ -24,7 +24,6 @@ import {
   bricTexturedMaterial,
   bricUnlitMaterial,
   type Overrides,
-  overlay,
 } from './fabriques'
 import { nearestFilter } from './peinture'
 import { stencilAtlas } from './pochoirs'

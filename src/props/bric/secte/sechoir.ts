@@ -2,6 +2,7 @@
 
 import { CircleGeometry, FrontSide, type Group, PlaneGeometry, SphereGeometry, type Vector3 } from 'three'
 import { TAU } from '../../../shared/maths'
+import { verticesOf } from '../../../shared/shapes'
 import { UP } from '../../../shared/space'
 import type { Triple } from '../../../world/types'
 import { displaceVertices } from '../../final'
@@ -34,7 +35,6 @@ import {
   subAssembly,
   times,
   vec,
-  verticesOf,
   X_AXIS,
 } from '../kit'
 

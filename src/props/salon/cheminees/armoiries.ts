@@ -2,12 +2,12 @@
 
 import type { BufferGeometry, Material, Texture } from 'three'
 import { saturate } from '../../../shared/maths'
-import type { Profile } from '../../../shared/shapes'
+import { outline, type Profile } from '../../../shared/shapes'
 import { fbm, makeTexture } from '../../../world/textures/tex'
 import { lerpRgb } from '../../manoir-tex'
 import { type FurnitureBuilder, FURNITURE_MATERIALS as M, type Place } from '../../meubles/kit'
 import { dome, moveTo, QUARTER, SIDES } from '../../meubles/solides'
-import { addChamferedBox, extrudeToRoom, pierced, polygon, starPoints } from '../kit'
+import { addChamferedBox, extrudeToRoom, pierced, starPoints } from '../kit'
 import { coloured, textured } from '../matieres'
 import { shieldOutline } from './foyer'
 
@@ -33,9 +33,9 @@ export function addArmorialShield(b: FurnitureBuilder, y: number, wall: number):
     shieldOutline(0.395, 0.495, -0.455, 0.075),
   )
   put(extrudeToRoom(border, 0.008, 0.006, null, 10), [0, y, field], M.brass())
-  put(extrudeToRoom(polygon(CHEVRON), 0.008, 0.005), [0, y, field], M.gold())
+  put(extrudeToRoom(outline(CHEVRON), 0.008, 0.005), [0, y, field], M.gold())
   for (const [x, dy] of STARS)
-    put(extrudeToRoom(polygon(starPoints(5, 0.07, 0.03)), 0.008), [x, y + dy, field], M.gold())
+    put(extrudeToRoom(outline(starPoints(5, 0.07, 0.03)), 0.008), [x, y + dy, field], M.gold())
   for (const p of shieldOutline(0.418, 0.518, -0.49, 0.1).getSpacedPoints(18).slice(0, 18))
     put(stud(0.011), [p.x, y + p.y, rim], M.brass())
   for (const s of SIDES) hangingStrap(b, 0.24 * s, y + 0.54, wall, rim)

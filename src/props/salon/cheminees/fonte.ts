@@ -10,7 +10,7 @@ import {
   TorusGeometry,
   TubeGeometry,
 } from 'three'
-import type { Profile } from '../../../shared/shapes'
+import { outline, type Profile } from '../../../shared/shapes'
 import { UP } from '../../../shared/space'
 import {
   type FurnitureBuilder,
@@ -27,7 +27,6 @@ import {
   addWallDecal,
   chamferedPlate,
   extrudeToRoom,
-  polygon,
   roundFront,
   sweepProfile,
 } from '../kit'
@@ -131,7 +130,7 @@ function shelf(b: FurnitureBuilder): void {
 function insert(b: FurnitureBuilder): void {
   for (const s of SIDES) b.box(0.2, 0.88, 0.012, 0.45 * s, 0.05, -0.25, tulipTilesMaterial())
   // an arch open at its foot is part of the outline: as a hole it would touch the edge
-  const plate = polygon([
+  const plate = outline([
     [-0.23, 0],
     [-0.23, 0.5],
   ])

@@ -1,7 +1,7 @@
 // What stands on the marble fireplace: a clock between candlesticks and vases, before a gilt mirror.
 
 import { Shape, ShapeGeometry, TorusGeometry } from 'three'
-import type { Profile } from '../../../shared/shapes'
+import { outline, type Profile } from '../../../shared/shapes'
 import { addCandle, type FurnitureBuilder, furnitureLathe, FURNITURE_MATERIALS as M } from '../../meubles/kit'
 import { BACK, ball, disc, hoop, SIDES } from '../../meubles/solides'
 import {
@@ -12,7 +12,6 @@ import {
   extrudeToRoom,
   pierced,
   planarUv,
-  polygon,
   STOPPED_AT,
 } from '../kit'
 import { coloured } from '../matieres'
@@ -72,7 +71,7 @@ function mantelClock(b: FurnitureBuilder): void {
     b.cyl(0.016, 0.016, 0.21, 8, 0.145 * s, 1.56, -0.175, redMarble())
     for (const y of [1.54, 1.77]) b.cyl(0.022, 0.022, 0.02, 8, 0.145 * s, y, -0.175, M.gold())
   }
-  b.add(chamferedPlate(polygon(PROFILES.pediment), 0.15, 0).translate(0, 1.79, -0.175), K())
+  b.add(chamferedPlate(outline(PROFILES.pediment), 0.15, 0).translate(0, 1.79, -0.175), K())
   b.box(0.36, 0.02, 0.16, 0, 1.79, -0.1, K())
   b.add(disc(0.07, 16, [0, 1.66, -0.172]), mantelDialMaterial())
   b.add(hoop(0.074, 0.008, 4, 16, [0, 1.66, -0.173], BACK), M.gold())

@@ -2,7 +2,7 @@
 
 import { ConeGeometry, type Group, Shape, type Texture } from 'three'
 import { TAU } from '../../../shared/maths'
-import type { Profile } from '../../../shared/shapes'
+import { outline, type Profile } from '../../../shared/shapes'
 import { fbm, makeTexture } from '../../../world/textures/tex'
 import type { Triple } from '../../../world/types'
 import { type FurnitureBuilder, furnitureBuilder, FURNITURE_MATERIALS as M } from '../../meubles/kit'
@@ -15,7 +15,6 @@ import {
   chamferedPlate,
   extrudeToRoom,
   pierced,
-  polygon,
   roundFront,
   salonBoxUv,
   sweepProfile,
@@ -128,7 +127,7 @@ function column(b: FurnitureBuilder, x: number): void {
 
 function arch(b: FurnitureBuilder): void {
   const voussoir = (corners: Profile, tint: Triple, proud = 0) => {
-    const stone = chamferedPlate(polygon(corners), 1.05 + proud, 0.008).translate(0, 0, -0.592 - proud)
+    const stone = chamferedPlate(outline(corners), 1.05 + proud, 0.008).translate(0, 0, -0.592 - proud)
     b.add(salonBoxUv(stone, 0.8, b.R(), b.R()), L(), { tint, dark: 0.75 })
   }
   for (let k = 0; k < 7; k++) {

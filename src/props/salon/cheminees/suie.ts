@@ -10,7 +10,7 @@ import { lerpRgb, scaleRgb } from '../../manoir-tex'
 import { times } from '../../meubles/solides'
 import { coloured, salonDecalMaterial, textured } from '../matieres'
 
-export const DECAL = { alpha: true, repeat: false }
+const DECAL = { alpha: true, repeat: false }
 
 export const burntHearthMaterial = textured('âtre-brûlé', burntBrickTexture, 0.85, { side: DoubleSide })
 export const mortarMaterial = textured('mortier', mortarTexture, 1)

@@ -120,7 +120,7 @@ export async function chargerCarte(id: string): Promise<void> {
   const rouverte = id === etat.fileId
   const copie = rouverte ? null : copieDe(id)
   if (copie && date === null) {
-    prendreCarte(copie, { dirty: true, fileId: id })
+    if (await proposerCopie(id, copie, null)) prendreCarte(copie, { dirty: true, fileId: id })
     return
   }
   const carte = await lireCarte(id)
@@ -128,17 +128,14 @@ export async function chargerCarte(id: string): Promise<void> {
   prendreCarte(reprise || carte, { dirty: Boolean(reprise), date, fileId: id, recentrer: !memeLieu(carte) })
 }
 
-async function proposerCopie(
-  id: string,
-  copie: MapDocument,
-  carte: MapDocument,
-): Promise<MapDocument | null> {
+/** `carte` is the project's version, if it has one. */
+async function proposerCopie(id: string, copie: MapDocument, carte: MapDocument | null): Promise<MapDocument | null> {
   const { ok, opt } =
     JSON.stringify(copie) === JSON.stringify(carte)
       ? { ok: false, opt: true }
       : await confirmChoice({
           title: 'Changements non enregistrés',
-          text: `Le navigateur a gardé une version non enregistrée de « ${carte.name} ». La reprendre ? Sinon, celle du projet s'ouvre.`,
+          text: `Le navigateur a gardé une version non enregistrée de « ${copie.name} ». La reprendre ?${carte ? " Sinon, celle du projet s'ouvre." : ''}`,
           option: 'Effacer cette copie si je ne la reprends pas',
           yes: 'Reprendre',
         })

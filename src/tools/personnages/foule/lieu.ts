@@ -4,7 +4,7 @@ import { clamp, TAU } from '../../../shared/maths'
 import type { CrowdAgent, Foule, ObstacleBox, Point } from './types'
 
 export const RAYON = 0.27
-export const RAYON_DU_CENTRE = 0.32
+const RAYON_DU_CENTRE = 0.32
 export const CENTRE: Readonly<Point> = { x: 0, z: 0 }
 export const PORTAILS = 8
 const CERCLE_DES_PORTAILS = 5.7
