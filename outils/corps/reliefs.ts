@@ -2,7 +2,7 @@
 // clothes are shaded: 128 is level, darker lies deep, lighter stands out.
 import { FACE_LANDMARKS } from '../../src/characters/body/template'
 import type { MeasuredTemplate, PartKind } from '../../src/characters/types'
-import { smoothstep } from '../../src/shared/maths'
+import { smoothstep, TAU } from '../../src/shared/maths'
 import type { Figure } from './articulations'
 import { type Champ, normale, type P3, portee } from './champ'
 import { anneauA, centre, direction, marcher, matiere, PORTEES, repere } from './repere'
@@ -17,7 +17,6 @@ export interface Carte {
 }
 
 const N = 128
-const TAU = 2 * Math.PI
 
 type Plis = (t: number, u: number) => number
 

@@ -121,9 +121,16 @@ export class Seance {
   /** Null when the page has left meanwhile. */
   private ordonner(ordre: Ordre | 'attendre' | null): Promise<Rapport | null> {
     // As text: the browser's own packing is slow for a way of a thousand points.
-    return this.poste.page
+    const reponse = this.poste.page
       .evaluate(async texte => JSON.stringify(await __pilote.faire(JSON.parse(texte))), JSON.stringify(ordre))
       .then(JSON.parse, siLaPagePart)
+    return new Promise((repondre, echouer) => {
+      const guet = setTimeout(
+        () => echouer(new Error(`the page hangs after ${this.journal.at(-1)}`)),
+        2 * DELAI,
+      )
+      reponse.then(repondre, echouer).finally(() => clearTimeout(guet))
+    })
   }
 
   private noter(ligne: string): void {

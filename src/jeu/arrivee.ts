@@ -27,6 +27,8 @@ import { prewarmNextMap } from './prechauffe'
 import { SwingDoors } from './recit/battants'
 import { Escort } from './recit/escorte'
 import { gonePeople } from './recit/gens'
+import { exclamationSprite } from './recit/gens-marques'
+import { muzzleSprite } from './recit/gens-tir'
 import { chargerGestes } from './recit/gestes'
 import { montrerObjets } from './recit/objets'
 import { doorName } from './recit/portes'
@@ -144,15 +146,17 @@ function ceuxQuiBougent({ dada, horde, civ, state }: Moteur): Vector3[] {
   return _bougent
 }
 
-/** Leaves a wound, a hole and debris for the warm-up to compile; answers what takes them away again. */
+/** Leaves a wound, a hole, debris and people's signs for the warm-up to compile; answers what takes them away again. */
 function tirerABlanc({ dada, vp, targets, state }: Moteur): () => void {
   const [pieds, haut] = [dada.root.position.clone(), new Vector3(0, 1, 0)]
   const sonde = impactProbe(dada)
-  vp.scene.add(sonde)
+  const signes = [exclamationSprite(), muzzleSprite()]
+  vp.scene.add(sonde, ...signes)
   targets.holes.add(pieds, haut)
   state.impacts?.burst(pieds, haut, 'météore', 0.3)
   return () => {
     sonde.removeFromParent().geometry.dispose()
+    vp.scene.remove(...signes)
     targets.holes.clear()
     state.impacts?.clear()
   }

@@ -35,7 +35,11 @@ function samplersOf(material: Material): Set<string> {
   for (const [name, value] of Object.entries(material)) if ((value as Texture)?.isTexture) names.add(name)
   const { vertexShader, fragmentShader } = ShaderLib.physical
   // Without the samplers that three declares for maps which the material may not have.
-  const shader = { vertexShader, fragmentShader: fragmentShader.replace(SAMPLERS, ''), uniforms: {} } as Shader
+  const shader = {
+    vertexShader,
+    fragmentShader: fragmentShader.replace(SAMPLERS, ''),
+    uniforms: {},
+  } as Shader
   material.onBeforeCompile(shader, {} as WebGLRenderer)
   for (const [, list] of shader.fragmentShader.matchAll(SAMPLERS))
     for (const name of list.split(',')) names.add(name.trim())
@@ -56,11 +60,17 @@ function mostUnits(root: Object3D): { name: string; units: number } {
     .reduce((a, b) => (b.units > a.units ? b : a))
 }
 
-test.each(ids)('no material of %s needs more texture units than a graphics card has', { timeout: 120_000 }, id => {
-  const map = mapOf(id)
-  const { name, units } = mostUnits((map.kind === 'interieur' ? buildInterior(map) : buildExterior(map)).group)
-  expect(units, name).toBeLessThanOrEqual(UNITS)
-})
+test.each(ids)(
+  'no material of %s needs more texture units than a graphics card has',
+  { timeout: 120_000 },
+  id => {
+    const map = mapOf(id)
+    const { name, units } = mostUnits(
+      (map.kind === 'interieur' ? buildInterior(map) : buildExterior(map)).group,
+    )
+    expect(units, name).toBeLessThanOrEqual(UNITS)
+  },
+)
 
 test('nor on a map with a whole row of lit jeeps', { timeout: 120_000 }, () => {
   const map = mapOf('ext-essai')

@@ -4,6 +4,9 @@
 /** The one pattern for what names a map, and so a file. */
 export const ID_CARTE = /^[A-Za-z0-9_-]{1,80}$/
 
+/** Only the development server keeps a project; a player's copy has none to ask. */
+export const AVEC_PROJET = import.meta.env.DEV
+
 /** The server was reached and said no. Any other error of this module means that it wasn't reached. */
 export class ReponseRefusee extends Error {
   readonly statut: number

@@ -62,7 +62,7 @@ function carrefour(lieu: Chantier): void {
   lieu.pose('item', {
     kind: 'munitions',
     name: '9mm Magazine',
-    qty: 15,
+    qty: 6,
     x: 161.6,
     y: 124.4,
     contenant: 'dans un contenant',
@@ -172,7 +172,7 @@ function marais(lieu: Chantier): void {
   const { x, y } = CABANE
   lieu.semer('prop', 'lanterne', [[x - 3.4, y + 1.6, { rot: 270 }]])
   lieu.pose('item', { kind: 'soin', name: 'First Aid Kit', x: x - 2.8, y: y + 0.4 })
-  lieu.pose('item', { kind: 'munitions', name: '9mm Ammo Box', qty: 15, x: x - 2.6, y: y - 1.4 })
+  lieu.pose('item', { kind: 'munitions', name: '9mm Ammo Box', qty: 12, x: x - 2.6, y: y - 1.4 })
   lieu.pose('item', {
     kind: 'autre',
     name: '.30-30 Casing',
@@ -304,5 +304,5 @@ function retour(lieu: Chantier): void {
     y: 116.4,
     radius: 4,
   })
-  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 15, x: 131.4, y: 106.2, si: RETOUR })
+  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 6, x: 131.4, y: 106.2, si: RETOUR })
 }

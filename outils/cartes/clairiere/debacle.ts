@@ -126,7 +126,7 @@ function route(lieu: Chantier): void {
 
   lieu.pose('prop', { kind: 'voiture', variant: 1, x: 133.4, y: 109.6, rot: 150, traces: 12 })
   mort(lieu, 'garde armé', { x: 117.8, y: 102.6, rot: 200 })
-  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 15, x: 118.8, y: 101.8 })
+  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 6, x: 118.8, y: 101.8 })
   lieu.semer('prop', 'tonneau', [[112.6, 96, { variant: 3 }]])
   dire(
     lieu,
@@ -157,8 +157,8 @@ function jetee(lieu: Chantier): void {
     ...plateau,
     texte: 'Un interrupteur sous un capot rayé. Brody a écrit dessus, au feutre : « 1 sur 1 ».',
   })
-  lieu.pose('item', { kind: 'munitions', name: '12-Gauge Shells', qty: 2, ...rue(60.4, -5.4), ...plateau })
-  lieu.pose('item', { kind: 'munitions', name: '9mm Ammo Box', qty: 30, ...rue(60.8, -8), ...plateau })
+  lieu.pose('item', { kind: 'munitions', name: '12-Gauge Shells', qty: 1, ...rue(60.4, -5.4), ...plateau })
+  lieu.pose('item', { kind: 'munitions', name: '9mm Ammo Box', qty: 12, ...rue(60.8, -8), ...plateau })
   lieu.semer('prop', 'lanterne', [[...(Object.values(rue(62.4, -4.4)) as [number, number]), { rot: 30 }]])
   dire(
     lieu,
@@ -225,7 +225,7 @@ function laRue(lieu: Chantier): void {
     ),
     donne: 'Rifle Rounds',
   })
-  lieu.pose('item', { kind: 'munitions', name: 'Rifle Rounds', qty: 2, si: '—', ...rue(ai, bi) })
+  lieu.pose('item', { kind: 'munitions', name: 'Rifle Rounds', qty: 1, si: '—', ...rue(ai, bi) })
   lieu.pose('item', {
     kind: 'soin',
     name: 'First Aid Kit',
@@ -278,7 +278,7 @@ function cratere(lieu: Chantier): void {
     redit: 'Lindqvist : Trente-sept degrés.',
   })
   soldats(lieu, 'The Watch', 'dort', { ...rue(-3, 17), count: 2, radius: 3 })
-  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 15, ...rue(-5.2, 15.2) })
+  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 6, ...rue(-5.2, 15.2) })
 }
 
 function fond(lieu: Chantier): void {

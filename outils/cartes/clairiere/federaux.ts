@@ -140,7 +140,7 @@ function jetee(lieu: Chantier): void {
     redit:
       'Brody : Ce camion-là, personne n’y touche. Il y a de quoi refaire le cratère. La clé ne me quitte pas.',
   })
-  lieu.pose('item', { kind: 'munitions', name: '9mm Ammo Box', qty: 15, si: '—', ...rue(51, -4) })
+  lieu.pose('item', { kind: 'munitions', name: '9mm Ammo Box', qty: 12, si: '—', ...rue(51, -4) })
   // In the tool box across the pickup's bed.
   const coffre = { requis: "Lionel's Truck Key", contenant: 'dans un contenant' }
   lieu.pose('item', { kind: 'arme', name: 'Remington 870 Shotgun', x: 84.6, y: 66.2, ...coffre })
@@ -340,7 +340,7 @@ function fond(lieu: Chantier): void {
     x: 9,
     y: 9,
   })
-  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 15, x: 8, y: 7.6 })
+  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 6, x: 8, y: 7.6 })
   lieu.pose('monster', {
     kind: 'créature',
     name: "Lionel's Dog",

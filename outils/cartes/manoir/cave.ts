@@ -86,7 +86,7 @@ function baptistere(p: Piece, vestiaire: Piece): void {
 
   vestiaire.paroi('E', [1.8, 'crochets:1'], [4.4, "banc d'église"])
   vestiaire.paroi('N', [1.6, 'armoire:1'])
-  vestiaire.paroi('O', [1.8, 'bougies'])
+  vestiaire.paroi('O', [1.8, 'candélabre'])
   vestiaire
     .contre('S', 2, 'coffre')
     .objet({ ...N.CARTOUCHES, ...CH6 }, -0.25)
@@ -152,7 +152,7 @@ function chaufferie(p: Piece, soute: Piece): void {
   p.paroi('S', [8, 'outils:1'], [10.2, 'bidons:0'], [1.2, 'tonneau:0'])
   p.meubler(['racines:0', 4.5, 1.2], ['chaise:2', 8.8, 4, 20], ['seau:1', 12.2, 2.6])
   p.contre('O', 3.4, 'coffre').radio('Radio de la chaufferie')
-  p.contre('O', 5.2, 'caisses:1').objet({ ...N.BOITE, ...CH6 })
+  p.contre('O', 5.2, 'caisses:1').objet({ ...N.BOITE, ...CH6, qty: 24 })
   p.dire(
     'The Roots',
     { ...CH6, boite: [2, 4.6, 7, 7.2] },
@@ -173,6 +173,8 @@ function coeur(p: Piece): void {
   p.meuble('fragment', u, v)
   p.pose('light', u, 2.4, { ...N.LUEUR, power: 1.5 })
   p.pose('light', u, 13, { ...N.LUNE, color: '#ff5a38', power: 1.5 })
+  // what crawls out of the cocoons must be seen coming
+  for (const cote of [-5, 5]) p.pose('light', u + cote, 7.5, { ...N.LUEUR, power: 1.5 })
   p.paroi('O', [6, 'cocon:0'], [2.4, 'racines:1'], [10, 'racines:1'], [14, 'racines:1'])
   p.paroi('E', [6, 'cocon:1'], [2.4, 'racines:1'], [10, 'racines:1'], [13.4, 'cocon:2'])
   p.paroi(

@@ -153,7 +153,7 @@ function silence(p: Piece): void {
     ['seau:1', 1, 6.2],
     ['table:3', 2.9, 5.9, 20],
   )
-  p.meubler(['candélabre', 0.6, 0.6])
+  p.meubler(['candélabre', 6.4, 0.55])
   p.pose('item', 6.2, 3.7, N.CARTOUCHES)
   p.pose('monster', 4, 3.5, {
     ...groupe('The Unquiet', 'zombie', 'erre', MASQUES),
@@ -165,7 +165,7 @@ function silence(p: Piece): void {
 
 /** A great bed, never slept in, and straw on the floor, where one hears it best. */
 function cellule(p: Piece): void {
-  p.paroi('E', [2.6, 'lit:0'])
+  p.paroi('E', [2.6, 'lit:0'], [4.3, 'candélabre'])
   p.paroi('O', [1.6, 'armoire:1'], [4, 'tableau:1'], [4, 'bougies'])
   p.paroi('S', [5.2, 'commode'])
   p.meubler(['paille', 2.2, 3.6, 95], ['symbole:1', 2.5, 3.5])

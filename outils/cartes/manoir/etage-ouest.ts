@@ -56,7 +56,7 @@ function dortoir(p: Piece): void {
     ['table:4', 3.2, 10.3],
     ['candélabre', 4.9, 0.6],
   )
-  p.meubler(['symbole:1', 6.9, 2.4], ['tonneau:3', 9.8, 8.4], ['seau:1', 9.8, 9.3])
+  p.meubler(['symbole:1', 6.9, 2.4], ['tonneau:1', 9.8, 8.4], ['seau:1', 9.8, 9.3])
   p.meuble('coffre', 4.4, 6.3, 270).objet(
     N.cle(
       N.PASSE,
@@ -89,9 +89,9 @@ function gouvernante(p: Piece): void {
 
 function bain(p: Piece): void {
   p.meubler(
-    ['baignoire', 0.75, 4.1],
+    ['tonneau:1', 0.65, 4.7],
     ['sang:2', 1.7, 4, 70],
-    ['seau:1', 1.6, 4.9],
+    ['seau:0', 0.8, 3.45, 90],
     ['chaise:2', 3.3, 4.6, 310],
   )
   p.paroi('E', [2.8, 'commode'])
@@ -123,7 +123,7 @@ function enfants(p: Piece, lingerie: Piece): void {
   p.paroi('E', [5.8, 'bibliothèque:3'])
   p.meubler(['tapis:1', 5, 4.8], ['ours', 1, 6.6, 60], ['bougies', 5, 4.9], ['fauteuil:1', 7.6, 6.5, 320])
   p.meubler(['chaise:2', 4.1, 4.8, 90], ['chaise:2', 5.9, 4.9, 270], ['chaise:2', 5, 5.8, 0])
-  p.pose('light', 5, 5.6, { ...N.LUNE, power: 0.5 })
+  p.meuble('table:4', 5.5, 0.5)
   p.dire(
     'The Nursery',
     { ...CH4, boite: [7, 2.4, 9.7, 4.8] },
@@ -132,7 +132,7 @@ function enfants(p: Piece, lingerie: Piece): void {
 
   lingerie.paroi('O', [1.4, 'armoire:1'])
   lingerie.paroi('E', [1.6, 'crochets:1'])
-  lingerie.contre('N', 2, 'coffre').objet(N.CHARGEUR).avec('bougies', 0.9)
+  lingerie.contre('N', 2, 'coffre').objet(N.CHARGEUR).avec('table:4', 0.9, 0.05)
 }
 
 function chambre(p: Piece): void {
@@ -147,6 +147,7 @@ function chambre(p: Piece): void {
     ['racines:0', 5.5, 1.6],
   )
   p.meuble('coffre', 5.5, 2.8, 180)
+  p.pose('light', 4, 1.8, N.LUEUR)
   p.pose('monster', 5.5, 7.6, {
     ...groupe('Edmund Ashford', 'zombie', 'immobile', BOUDOIR),
     radius: 1,

@@ -27,7 +27,7 @@ function hall(p: Piece): void {
 }
 
 function arrivees(p: Piece): void {
-  p.pose('spawn', 7, 17.2)
+  p.pose('spawn', 7, 17.5)
   p.pose('npc', 5.8, 15, {
     ...JO_ARMEE,
     ...CH4,
@@ -72,12 +72,15 @@ function galerie(p: Piece): void {
   p.paroi('E', [8.4, 'tableau:8'], [13, 'tableau:11'])
   p.meubler(['tapis:2', 1.35, 7], ['tapis:2', 1.35, 11.2], ['tapis:2', 12.65, 7], ['tapis:2', 12.65, 11.2])
   p.meubler(['chaise', 12.3, 16.4, 265], ['bougies', 13.3, 17])
+  p.meubler(['bougies', 5.3, 0.5], ['bougies', 8.7, 0.5])
+  p.pose('light', 7, 2.2, { ...N.LUEUR, power: 1.5 })
   p.meuble('coffre', 12.7, 18.4).objet(N.CHARGEUR)
 }
 
 function rotonde(p: Piece): void {
   p.meubler(['symbole:1', 5.5, 5.5], ['statue', 5.5, 5.5, 180], ['bougies', 4.9, 6.6], ['bougies', 6.3, 6.5])
-  p.meubler(['buste', 2, 2, 135], ['buste', 9, 2, 225], ['plante:0', 2.2, 8.8], ['plante:2', 8.7, 8.7])
+  p.meubler(['buste', 2, 2, 135], ['buste', 9, 2, 225], ['plante:1', 2.3, 8.7], ['plante:2', 8.7, 8.7])
+  p.pose('light', 5.5, 7.1, N.LUEUR)
   p.meubler(['candélabre', 10.3, 3.8], ['candélabre', 10.3, 7.2])
   p.paroi('N', [4.4, 'tableau:8'], [6.6, 'tableau:13'])
   p.dire(
@@ -90,6 +93,7 @@ function rotonde(p: Piece): void {
 
 function chapelle(p: Piece): void {
   p.contre('E', 5.5, 'autel')
+  p.pose('light', 9.6, 5.5, { ...N.LUEUR, power: 1.5 })
   p.meubler(['tapis:2', 2.3, 5.5, 90], ['symbole:1', 8, 5.5, 90], ['sang:2', 9.3, 5.9, 40])
   p.meubler(['candélabre', 10.6, 3.6], ['candélabre', 10.6, 7.4], ['statue', 10.5, 9.8, 300])
   for (const u of [2.2, 4, 5.8])

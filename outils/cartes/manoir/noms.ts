@@ -24,7 +24,7 @@ export const CH4 = { chapitre: '4' }
 export const CH6 = { chapitre: '6' }
 
 /** Mostly spent. Pistol rounds count one by one, shells and rifle rounds by the box. */
-export const CHARGEUR = { kind: 'munitions', name: '9mm Magazine', qty: 5 }
+export const CHARGEUR = { kind: 'munitions', name: '9mm Magazine', qty: 6 }
 export const BOITE = { kind: 'munitions', name: '9mm Ammo Box', qty: 12 }
 export const CARTOUCHES = { kind: 'munitions', name: '12-Gauge Shells', qty: 1 }
 export const BALLES = { kind: 'munitions', name: 'Rifle Rounds', qty: 1 }
@@ -49,5 +49,8 @@ export function groupe(name: string, kind: string, behavior: string, si: string)
 export const SECTE = 'secte (masqué)'
 /** Moonlight is the one lamp that shows no source of its own. */
 export const LUNE = { kind: 'lune par la fenêtre', color: '#8fa6d8', power: 1 }
-/** The same in the colour of the candles that stand under it, for what must be seen. */
+/**
+ * The same in the colour of the candles that stand under it, for what must be seen. Only fourteen lamps burn at once:
+ * this one is served first, and candles on the floor last.
+ */
 export const LUEUR = { ...LUNE, color: '#ffb060' }

@@ -16,7 +16,7 @@ export function rezEst({ bas }: Manoir): void {
 }
 
 function musique(p: Piece): void {
-  p.meubler(['piano', 7, 5.6, 110], ['tapis:1', 4.4, 3.7], ['candélabre', 8.9, 6.5], ['lustre:0', 5, 3.7])
+  p.meubler(['piano', 7, 5.8, 345], ['tapis:1', 4.4, 3.7], ['candélabre', 8.6, 5.3], ['lustre:0', 5, 3.7])
   p.meubler(
     ['chaise', 3.9, 5.2, 95],
     ['chaise', 3.9, 6.1, 85],
@@ -63,7 +63,7 @@ function couloir(p: Piece): void {
     ['tapis:2', 7, 1.3, 90],
     ['tapis:2', 11.2, 1.3, 90],
     ['candélabre', 1.7, 0.5],
-    ['plante:0', 16.2, 1.3],
+    ['plante:1', 16.1, 1.3],
   )
   p.dire(
     PORTE_DES_TROPHEES,
@@ -78,6 +78,7 @@ function trophees(p: Piece): void {
   p.paroi('E', [2, 'tête de cerf:0'], [3.9, 'râtelier'])
   p.paroi('S', [2.4, 'tableau:0'], [7.6, 'tête de cerf:1'], [7.6, 'canapé'])
   p.meubler(['tapis:0', 5, 3], ['fauteuil', 3.3, 2.5, 50], ['fauteuil', 6.7, 2.5, 310], ['table:4', 2.3, 1.8])
+  p.pose('light', 5, 3.6, N.LUEUR)
   p.meuble('coffre', 5, 4.4, 180).objet(
     N.cle(
       N.CERF,

@@ -40,14 +40,10 @@ function salleAManger(p: Piece): void {
 }
 
 function serre(p: Piece): void {
-  p.meubler(
-    ['statue', 3.5, 5.4, 120],
-    ['plante:1', 2.6, 6.5],
-    ['plante:0', 4.2, 4.2],
-    ['racines:0', 3.4, 5.6],
-  )
+  // Without the pass key this is the only way to the cellar: both sides of the statue stay free.
+  p.meubler(['statue', 3.5, 5.4, 120], ['plante:1', 3.4, 3.9], ['racines:0', 3.4, 5.6])
   p.meubler(['plante:0', 1, 1], ['plante:1', 0.9, 2.6], ['plante:0', 1, 9.9], ['plante:1', 2.4, 10.1])
-  p.meubler(['plante:1', 0.9, 8.2], ['plante:0', 6, 10], ['plante:2', 4.9, 7.4, 60], ['seau:1', 5.5, 4.9, 30])
+  p.meubler(['plante:1', 0.9, 8.2], ['plante:0', 6, 10], ['plante:2', 3.3, 6.6, 60], ['seau:1', 4.9, 0.7, 30])
   p.meubler(['sang:0', 4.2, 9.2, 20], ['plante:1', 6.1, 0.9])
   p.paroi('E', [5.6, 'racines:1'], [2.2, 'outils:0'])
   p.contre('E', 3.9, 'caisses:1').objet(N.CHARGEUR)
@@ -132,7 +128,7 @@ function office(p: Piece): void {
 function souillarde(p: Piece): void {
   p.paroi('O', [1.75, 'évier'])
   p.paroi('E', [1.75, 'plan de travail:2'], [1.75, 'casseroles:0'])
-  p.meubler(['seau:1', 1.3, 0.6], ['tonneau:3', 1.3, 2.95], ['bougies', 4.2, 3])
+  p.meubler(['seau:1', 1.3, 0.6], ['tonneau:1', 1.3, 2.95], ['table:4', 4.1, 2.9])
 }
 
 function cuisine(p: Piece): void {

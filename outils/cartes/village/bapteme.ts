@@ -43,7 +43,7 @@ function apresLaNuit(lieu: Chantier): void {
   // the way of the procession, from gate to gate
   for (const y of [208, 197, 182, 173, 120, 113, 74, 66, 58])
     planter(lieu, ['lanterne', AXE - 2.3, y, 90], ['lanterne', AXE + 2.3, y - 1, 270])
-  planter(lieu, ['tonneau:3', 100.4, 218.6], ['bougies', 106.4, 212], ['voiture:1', 99.6, 235, 340])
+  planter(lieu, ['tonneau:3', 100.4, 218.6], ['bougies', 101.7, 193.6], ['voiture:1', 99.6, 235, 340])
 }
 
 function entree(lieu: Chantier): void {

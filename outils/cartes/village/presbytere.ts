@@ -41,7 +41,7 @@ export function presbytere(): MapDocument {
 
 function auSalon(p: Piece): void {
   p.pose('spawn', 6, 3.4)
-  p.paroi('O', [2.5, 'cheminée:2'], [4.4, 'seau:0'])
+  p.paroi('O', [2.5, 'cheminée:2'])
   p.paroi('N', [6.4, 'horloge'], [2.4, 'tableau:5'])
   p.meubler(
     ['tapis:1', 2.8, 2.5, 90],

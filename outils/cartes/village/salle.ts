@@ -44,7 +44,7 @@ export function salle(): MapDocument {
 }
 
 function vestibule(p: Piece): void {
-  p.pose('spawn', 7, 2.4)
+  p.pose('spawn', 7, 2.8)
   p.paroi(
     'N',
     [1.4, 'armoire:1'],

@@ -10,6 +10,8 @@ import { dessiner, image, PAS, patienter, preparerMachine } from './machine'
 const CHARGEMENT = 600_000
 /** Seconds in which somebody who was frightened may calm down. */
 const ATTENTE = 20
+/** Seconds that one errand may take, be it with the last fight or an ending in it. */
+const COURSE = 900
 
 let equipe: { j: Joueur; combat: Combat } | undefined
 
@@ -28,6 +30,7 @@ async function arriver(): Promise<NonNullable<typeof equipe>> {
 async function faire(ordre: Ordre | 'attendre' | null): Promise<Rapport> {
   equipe ??= await arriver()
   const { j, combat } = equipe
+  j.echeance = j.temps + COURSE
   try {
     await j.pas()
     if (ordre === 'attendre') await souffler(j, combat)

@@ -21,6 +21,8 @@ export class Joueur {
   readonly compte: Compte
   /** Seconds played on this page. */
   temps = 0
+  /** When what he is doing now must be over. */
+  echeance = Infinity
   private photoT = 1.5
   private luttes = 0
 
@@ -73,6 +75,7 @@ export class Joueur {
 
   private async vivre(): Promise<void> {
     if (!this.jeu.pret && !this.jeu.ui.open) await this.partir()
+    if (this.temps > this.echeance) throw new Error(`${lieuDe(this.jeu)}: one errand takes him for ever`)
     await image()
     this.temps += PAS
     this.compte.update()

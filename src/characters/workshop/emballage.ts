@@ -114,10 +114,10 @@ export function packValue(value: unknown, path = ''): Packed {
 export function reviveValue(value: Packed): unknown {
   if (typeof value !== 'object' || value === null || ArrayBuffer.isView(value)) return value
   if (Array.isArray(value)) return value.every(isNumber) ? value : value.map(reviveValue)
-  if ('$v3' in value) return new Vector3().fromArray(value.$v3 as number[])
+  if ('$v3' in value) return vectorAt(value.$v3 as number[])
   if ('$v3a' in value) {
     const flat = value.$v3a as Float64Array
-    return Array.from({ length: flat.length / 3 }, (_, i) => new Vector3().fromArray(flat, 3 * i))
+    return Array.from({ length: flat.length / 3 }, (_, i) => vectorAt(flat, 3 * i))
   }
   const record: Record<string, unknown> = { ...value }
   for (const key in record) record[key] = reviveValue(record[key])
@@ -161,9 +161,9 @@ export function unpackGeometry(packed: PackedGeometry): BufferGeometry {
   geometry.userData = reviveValue(packed.userData) as BufferGeometry['userData']
   const { bb, bs } = packed
   if (bb) {
-    geometry.boundingBox = new Box3(new Vector3().fromArray(bb), new Vector3().fromArray(bb, 3))
+    geometry.boundingBox = new Box3(vectorAt(bb), vectorAt(bb, 3))
   }
-  if (bs) geometry.boundingSphere = new Sphere(new Vector3().fromArray(bs), bs[3])
+  if (bs) geometry.boundingSphere = new Sphere(vectorAt(bs), bs[3])
   return geometry
 }
 
@@ -332,4 +332,12 @@ export function rebuildCharacterBuild(
     clearance,
     interieur: reviveValue(reply.interieur) as InteriorData | null,
   }
+}
+
+/**
+ * Not `fromArray`. Arrays from a worker hold their numbers boxed; three reads matrices through that same method, and
+ * once it has seen both kinds the browser boxes every matrix of the page: garbage with each product, in every frame.
+ */
+function vectorAt(numbers: ArrayLike<number>, at = 0): Vector3 {
+  return new Vector3(numbers[at], numbers[at + 1], numbers[at + 2])
 }

@@ -187,10 +187,10 @@ test('six at most; the target comes first, stays through a clearing and never tu
 })
 
 test("a companion doesn't stand in Dada's way", async () => {
-  const { civ } = scene(10, 20)
-  const people = new People(essaiMonde([essaiItem('a', 10, 10), essaiItem('b', 20, 10)]), {
-    build: SMALL_BUILD,
-  })
+  const { civ, scene: stage } = scene(10, 20)
+  const world = essaiMonde([essaiItem('a', 10, 10), essaiItem('b', 20, 10)])
+  stage.add(world.group)
+  const people = new People(world, { build: SMALL_BUILD })
   await people.load()
   for (const npc of people.list) civ.adopt(npc)
   people.list[0].routine = { kind: 'follow', rank: 0 }

@@ -225,11 +225,11 @@ class RoomEyes {
   private lookThrough({ pts }: RoomPortal, from: number, to: number): boolean {
     const bounded = screenRect(pts, _rect)
     let more = false
-    for (const [x0, y0, x1, y1] of this.rects[from]) {
-      const a = bounded ? Math.max(x0, _rect[0]) : x0
-      const b = bounded ? Math.max(y0, _rect[1]) : y0
-      const c = bounded ? Math.min(x1, _rect[2]) : x1
-      const d = bounded ? Math.min(y1, _rect[3]) : y1
+    for (const r of this.rects[from]) {
+      const a = bounded ? Math.max(r[0], _rect[0]) : r[0]
+      const b = bounded ? Math.max(r[1], _rect[1]) : r[1]
+      const c = bounded ? Math.min(r[2], _rect[2]) : r[2]
+      const d = bounded ? Math.min(r[3], _rect[3]) : r[3]
       if (c > a && d > b) more = this.add(to, a, b, c, d) || more
     }
     return more
@@ -237,10 +237,10 @@ class RoomEyes {
 
   private add(cell: number, a: number, b: number, c: number, d: number): boolean {
     const list = this.rects[cell]
-    for (const [x0, y0, x1, y1] of list) if (x0 <= a && y0 <= b && x1 >= c && y1 >= d) return false
+    for (const r of list) if (r[0] <= a && r[1] <= b && r[2] >= c && r[3] >= d) return false
     for (let i = list.length - 1; i >= 0; i--) {
-      const [x0, y0, x1, y1] = list[i]
-      if (a <= x0 && b <= y0 && c >= x1 && d >= y1) this.spare.push(...list.splice(i, 1))
+      const r = list[i]
+      if (a <= r[0] && b <= r[1] && c >= r[2] && d >= r[3]) this.spare.push(...list.splice(i, 1))
     }
     list.push(this.take(a, b, c, d))
     if (list.length > RECTS_MAX) {
@@ -284,6 +284,9 @@ function screenRect(points: readonly Vector3[], out: Rect): boolean {
   return true
 }
 
+// By index: taking arrays of numbers apart leaves garbage, thousands of times a frame.
+const overlap = (a: Rect, b: Rect) => a[0] < b[2] && a[2] > b[0] && a[1] < b[3] && a[3] > b[1]
+
 function isSeen(cullable: Cullable, eyes: RoomEyes, picture: number, pieces: RoomGraph): boolean {
   const { plan, lieu, o } = cullable
   if (plan && _eye.y > plan[0] && _eye.y < plan[1]) return true
@@ -300,8 +303,7 @@ function isSeen(cullable: Cullable, eyes: RoomEyes, picture: number, pieces: Roo
       cullable.dedans = !screenRect(cullable.coins, cullable.r)
     }
     if (cullable.dedans) return true
-    const [x0, y0, x1, y1] = cullable.r
-    for (const [a, b, c, d] of rects) if (x0 < c && x1 > a && y0 < d && y1 > b) return true
+    for (let i = 0; i < rects.length; i++) if (overlap(cullable.r, rects[i])) return true
   }
   return false
 }

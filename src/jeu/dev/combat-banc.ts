@@ -1,6 +1,8 @@
 // A fight for the benchmarks: Dada stands and fires at whoever is nearest, and monsters come as the game brings them.
 import { Vector3 } from 'three'
 import type { MonsterRecord } from '../../creatures/types'
+import { fait } from '../recit/presence'
+import type { CraneFight } from '../rencontres/crane'
 import { patienter, type Visite } from './visite-banc'
 
 /** The slots of his three guns. */
@@ -25,6 +27,18 @@ export async function faireVenir(visite: Visite, nombre: number): Promise<Monste
   }
   horde.noise(dada.root.position, 20)
   return venus
+}
+
+/** As if he had walked in: Crane comes, and the Heart lashes out. */
+export async function eveillerLeCoeur(visite: Visite): Promise<void> {
+  const { jeu } = visite
+  jeu.p.faits[fait(jeu, jeu.triggers.find(({ name }) => name === 'The Heart')!.id)] = true
+  for (let i = 0; !(jeu.crane as CraneFight | null)?.phase; i++) {
+    if (i > 3000) throw new Error('Crane does not come')
+    await visite.passerLesTextes()
+    visite.avancer()
+    await patienter(20)
+  }
 }
 
 export function epauler({ P, jeu }: Visite, arme: number): void {

@@ -2,7 +2,7 @@
 // what culling spares, and the worst frame of a minute's fight.
 import { calme } from '../../engine/dev/image.bench'
 import type { Banc, Mesure } from '../../shared/banc'
-import { ARMES, epauler, faireVenir, viser } from './combat-banc'
+import { ARMES, epauler, eveillerLeCoeur, faireVenir, viser } from './combat-banc'
 import { PAS, patienter, Visite } from './visite-banc'
 
 const LIEUX = [
@@ -97,6 +97,7 @@ async function mesurerLieu({ nom, adresse, monstres }: (typeof LIEUX)[number]): 
   const visite = await Visite.ouvrir(adresse)
   await visite.seCalmer()
   const mesures = [...dechets(visite), ...tri(visite)]
+  if (nom === 'Heart') await eveillerLeCoeur(visite)
   await faireVenir(visite, monstres)
   await visite.seCalmer()
   mesures.push(...imageEtRenduNu(visite), ...(await combat(visite)))

@@ -9,6 +9,7 @@ import type { Cinematic, EndingId, Jeu, MapNpc } from '../types'
 import { auSol, escortes, halo, lieu, type Plateau, placer, tournerDada } from './plateau'
 import { addBlanket, buildAmbulance, buildStretcher, type Lampe } from './secours'
 import { joEstSauvee, kevinEstSauve, pagesDeLAube } from './textes'
+import { volute } from './volutes'
 
 const ENDING_SHEETS = { reyes: 'KZV-48P6NM', jo: 'KZV-GJVWC1', kevin: 'KZV-EPLBNV' }
 const BOUFFEES = 18
@@ -46,7 +47,7 @@ export async function endingScene(
 function colonneDeFumee(plateau: Plateau): void {
   for (let i = 0; i < BOUFFEES; i++) {
     const at = new Vector3(autour(8) + 0.9 * i, 10 + 4.5 * i, autour(6)).add(plateau.manoir)
-    halo(plateau, at, 20 + 2.2 * i, { color: '#3a3430', opacity: 0.4 })
+    halo(plateau, at, 20 + 2.2 * i, { color: '#3a3430', opacity: 0.4, ...volute('fumee') })
   }
 }
 

@@ -17,6 +17,7 @@ import { bloc } from '../interface/elements'
 import { autour, matiere, PESANTEUR, pave } from '../rencontres/decor'
 import type { Cinematic, Jeu } from '../types'
 import { halo, type Plateau } from './plateau'
+import { volute } from './volutes'
 
 const NOMBRES = { flammes: 40, fumees: 110, braises: 14, blocs: 30 }
 /** Metres, for a map without a manor. */
@@ -116,6 +117,7 @@ function dansLeManoir(
 
 const teinte = (h: number, s: number, l: number) => new Color().setHSL(h, s, l, SRGBColorSpace)
 const ardent = (color: Color | string) => ({ color, blending: AdditiveBlending, opacity: 0 })
+const enFeu = (color: Color) => ({ ...ardent(color), ...volute('feu') })
 
 function noyau(plateau: Plateau): Effet {
   const { scale, material } = halo(plateau, dansLeManoir(plateau, 0, 0, 16, 16), 90, ardent('#fff0c8'))
@@ -128,7 +130,7 @@ function noyau(plateau: Plateau): Effet {
 function flamme(plateau: Plateau): Effet {
   const [vitesse, taille, retard] = [between(6, 22), between(14, 32), between(0, 0.8)]
   const couleur = teinte(between(0.05, 0.12), 1, between(0.5, 0.6))
-  const sprite = halo(plateau, dansLeManoir(plateau, 0.4, 0.4, 4, 18), taille, ardent(couleur))
+  const sprite = halo(plateau, dansLeManoir(plateau, 0.4, 0.4, 4, 18), taille, enFeu(couleur))
   return (e, step) => {
     const r = Math.max(0, e - retard)
     if (r) sprite.position.y += vitesse * step * Math.max(0.15, 1 - r / 4)
@@ -141,7 +143,11 @@ function flamme(plateau: Plateau): Effet {
 function fumee(plateau: Plateau): Effet {
   const [vitesse, taille, retard, derive] = [between(9, 23), between(9, 19), between(0.3, 6.3), autour(3.5)]
   const color = teinte(0.07, 0.14, between(0.05, 0.13))
-  const sprite = halo(plateau, dansLeManoir(plateau, 0.2, 0.2, 5, 13), taille, { color, opacity: 0 })
+  const sprite = halo(plateau, dansLeManoir(plateau, 0.2, 0.2, 5, 13), taille, {
+    color,
+    opacity: 0,
+    ...volute('fumee'),
+  })
   return (e, step) => {
     const r = e - retard
     sprite.visible = r >= 0
@@ -157,7 +163,7 @@ function fumee(plateau: Plateau): Effet {
 function braise(plateau: Plateau): Effet {
   const [taille, phase] = [between(10, 20), between(0, 6)]
   const couleur = teinte(between(0.05, 0.1), 1, 0.5)
-  const { scale, material } = halo(plateau, dansLeManoir(plateau, 0.35, 0.25, 3, 10), taille, ardent(couleur))
+  const { scale, material } = halo(plateau, dansLeManoir(plateau, 0.35, 0.25, 3, 10), taille, enFeu(couleur))
   return e => {
     material.opacity =
       Math.min(1, 2 * e) * (0.45 + 0.25 * Math.sin(7 * e + phase) + 0.1 * Math.sin(17 * e + 2 * phase))

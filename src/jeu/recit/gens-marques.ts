@@ -32,7 +32,7 @@ export function exclam(jeu: Jeu, step: number): void {
   }
 }
 
-function exclamationSprite(): Sprite {
+export function exclamationSprite(): Sprite {
   matiere ??= new SpriteMaterial({ map: peindre(), fog: false, transparent: true, alphaTest: 0.5 })
   const sprite = new Sprite(matiere)
   sprite.scale.set(0.2, 0.4, 1)

@@ -35,7 +35,7 @@ export function allyFire(jeu: Jeu, step: number): void {
   }
 }
 
-export function muzzle({ W }: Jeu, position: Vector3): void {
+export function muzzleSprite(): Sprite {
   eclair ??= new SpriteMaterial({
     map: muzzleFlashTexture(),
     color: '#ffc870',
@@ -46,6 +46,11 @@ export function muzzle({ W }: Jeu, position: Vector3): void {
   })
   const sprite = new Sprite(eclair)
   sprite.scale.setScalar(0.55)
+  return sprite
+}
+
+export function muzzle({ W }: Jeu, position: Vector3): void {
+  const sprite = muzzleSprite()
   sprite.position.copy(position)
   W.group.add(sprite)
   setTimeout(() => sprite.removeFromParent(), ALLY_GUN.flash * 1000)

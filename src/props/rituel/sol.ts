@@ -24,7 +24,8 @@ export function addGround(site: Site, emblems: readonly Emblem[]): void {
       emblems,
       (hashStr(item.id || 'x') % 9000) + 17,
     )
-    return bricLitMaterial({ map, vertexColors: false, roughness: 1, alphaTest: 0.5, ...overlay(4) })
+    // Each rank hides one more row of pixels of whatever stands on the disc, and its lift clears the terrain already.
+    return bricLitMaterial({ map, vertexColors: false, roughness: 1, alphaTest: 0.5, ...overlay(1) })
   })
   const glow = new MeshBasicMaterial({
     ...GLOWING,
@@ -32,7 +33,7 @@ export function addGround(site: Site, emblems: readonly Emblem[]): void {
     color: '#ff5a14',
     opacity: 0.4,
     fog: false,
-    ...overlay(6),
+    ...overlay(3),
   })
   const [ground, light] = [new Mesh(disc, earth), new Mesh(disc, glow)]
   Object.assign(ground, { name: 'sol du rituel', receiveShadow: true })

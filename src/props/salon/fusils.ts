@@ -1,12 +1,12 @@
 // The guns of the cabinet, standing on their butts: a hammer shotgun, a lever carbine, a scoped rifle, a heavy rifle.
 
 import { type Texture, TorusGeometry } from 'three'
-import type { Profile } from '../../shared/shapes'
+import { outline, type Profile } from '../../shared/shapes'
 import { fbm, makeTexture } from '../../world/textures/tex'
 import { lerpRgb } from '../manoir-tex'
 import { type FurnitureBuilder, FURNITURE_MATERIALS as M, type Place } from '../meubles/kit'
 import { ball, hoop, moveTo, QUARTER, RIGHT, SIDES } from '../meubles/solides'
-import { addChamferedBox, addTurned, extrudeToRoom, polygon, salonBoxUv } from './kit'
+import { addChamferedBox, addTurned, extrudeToRoom, salonBoxUv } from './kit'
 import { coloured, textured } from './matieres'
 
 // biome-ignore format: outlines
@@ -32,8 +32,8 @@ const steel = coloured('acier-bronzé', '#1e2128', 0.3, 0.75, { envMapIntensity:
 export function addLongGun(b: FurnitureBuilder, kind: number, x: number, y: number, z: number): void {
   const { action, length, stock, barrel } = GUNS[kind]
   const [wrist, breech, muzzle] = [y + 0.4, y + 0.51, y + length]
-  const wood = (outline: Profile, depth: number, bevel: number, at: Place) =>
-    b.add(moveTo(salonBoxUv(extrudeToRoom(polygon(outline), depth, bevel), 0.3), at), stockWalnutMaterial())
+  const wood = (points: Profile, depth: number, bevel: number, at: Place) =>
+    b.add(moveTo(salonBoxUv(extrudeToRoom(outline(points), depth, bevel), 0.3), at), stockWalnutMaterial())
   wood(PROFILES[stock], 0.026, 0.008, [x, y, z + 0.021])
   b.box(
     stock === 'straight' ? 0.112 : 0.13,

@@ -5,7 +5,7 @@ import {
   ExtrudeGeometry,
   Float32BufferAttribute,
   type Material,
-  Shape,
+  type Shape,
   ShapeGeometry,
   ShapeUtils,
   TorusGeometry,
@@ -14,7 +14,7 @@ import {
 } from 'three'
 import { RoundedBoxGeometry } from 'three/addons/geometries/RoundedBoxGeometry.js'
 import { fract, TAU } from '../../shared/maths'
-import type { Profile } from '../../shared/shapes'
+import { outline, type Profile } from '../../shared/shapes'
 import { UP } from '../../shared/space'
 import { displaceVertices } from '../final'
 import {
@@ -73,10 +73,6 @@ export function planarUv(geo: BufferGeometry, [x0, y0, w, h]: UvRect): BufferGeo
   return mapUv(geo, ({ x, y }) => [(x - x0) / w, (y - y0) / h])
 }
 
-export function polygon(points: Profile): Shape {
-  return new Shape(points.map(([x, y]) => new Vector2(x, y)))
-}
-
 export function pierced(shape: Shape, hole: Shape): Shape {
   shape.holes.push(hole)
   return shape
@@ -123,7 +119,7 @@ export function chamferedBoxGeometry(w: number, h: number, d: number, chamfer: n
   const r = Math.max(0.0001, Math.min(chamfer, Math.min(w, h, d) / 2 - 0.0001))
   const [x, y] = [w / 2 - r, h / 2 - r]
   // biome-ignore format: four corners
-  const face = polygon([[-x, -y], [x, -y], [x, y], [-x, y]])
+  const face = outline([[-x, -y], [x, -y], [x, y], [-x, y]])
   return chamferedPlate(face, Math.max(0.0001, d - 2 * r), r).translate(0, 0, r - d / 2)
 }
 
@@ -275,6 +271,6 @@ function cap(profile: Profile, ring: Vector3[], outward: Vector3): Vector3[] {
 export const STOPPED_AT = { hour: (2 + 47 / 60) / 12, minute: 47 / 60 }
 
 /** A flat hand, drawn pointing up, as it is read from the room. */
-export function clockHand(outline: Profile, turns: number, at: Place): BufferGeometry {
-  return moveTo(new ShapeGeometry(polygon(outline)).rotateZ(-TAU * turns).rotateY(Math.PI), at)
+export function clockHand(points: Profile, turns: number, at: Place): BufferGeometry {
+  return moveTo(new ShapeGeometry(outline(points)).rotateZ(-TAU * turns).rotateY(Math.PI), at)
 }

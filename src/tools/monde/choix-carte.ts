@@ -1,5 +1,5 @@
 // The list of the project's maps, from which one is opened.
-import { lire } from '../client'
+import { AVEC_PROJET, lire } from '../client'
 import { bouton, type Enfant, el, parId, remplir } from '../elements'
 import type { MapListEntry } from '../serveur/types'
 
@@ -37,7 +37,7 @@ export function closeMapPicker(): void {
 
 /** The host of a built game gives maps by their id, but no list of them: it isn't asked. */
 async function listerCartes(): Promise<MapListEntry[] | null> {
-  const cartes = import.meta.env.DEV && (await lire<MapListEntry[]>('cartes').catch(() => null))
+  const cartes = AVEC_PROJET && (await lire<MapListEntry[]>('cartes').catch(() => null))
   return Array.isArray(cartes) ? cartes : null
 }
 

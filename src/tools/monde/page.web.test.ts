@@ -8,6 +8,7 @@ import '../atelier.css'
 import { el, parId } from '../elements'
 import { demarrer, type Poignee } from './demarrage'
 import { NoteBoard } from './notes/tableau'
+import { Plateau } from './plateau'
 import './page.css'
 
 const FICHIERS = import.meta.glob<string>('../../../app/jeu/worlds/*.json')
@@ -69,7 +70,7 @@ beforeAll(async () => {
   setRenderMode('esquisse')
   monde = demarrer(new URLSearchParams()).monde
   monde.renderer.setAnimationLoop(null)
-  monde.renderer.render = scene => scene.updateMatrixWorld()
+  vi.spyOn(Plateau.prototype, 'render').mockImplementation(() => monde.scene.updateMatrixWorld())
 })
 
 beforeEach(async () => {

@@ -153,7 +153,10 @@ export class Visionneuse {
     const { S } = this
     const dedans = estInterieur(world)
     const arrivee = arrivalPoint(world, from, rezDeChaussee(world)?.id ?? null)
-    S.fly.speed = DEPART[dedans ? 'dedans' : 'dehors'].vitesse
+    const { vitesse, pitch } = DEPART[dedans ? 'dedans' : 'dehors']
+    S.fly.speed = vitesse
+    // From as low as outdoors, the wall that he has just come through would hide him.
+    if (from && estInterieur(from.from) !== dedans) S.orbit.pitch = pitch
     S.floor.sel = dedans ? arrivee.floor : null
     S.floor.cut = true
     arriver(S, arrivee)

@@ -129,7 +129,11 @@ export async function chargerCarte(id: string): Promise<void> {
 }
 
 /** `carte` is the project's version, if it has one. */
-async function proposerCopie(id: string, copie: MapDocument, carte: MapDocument | null): Promise<MapDocument | null> {
+async function proposerCopie(
+  id: string,
+  copie: MapDocument,
+  carte: MapDocument | null,
+): Promise<MapDocument | null> {
   const { ok, opt } =
     JSON.stringify(copie) === JSON.stringify(carte)
       ? { ok: false, opt: true }

@@ -24,6 +24,8 @@ const TIGE = { normale: 0.7, haut: 0.55 }
 /** Metres of head for a metre of distance: about the same size on the screen from everywhere. */
 const TETE = { parMetre: 0.07, min: 0.4, max: 14 }
 const ENCRE = '#111'
+/** Keeps a head under the brightness at which bloom begins: its glow would drown the number. */
+const SANS_LUEUR = '#ccc'
 
 export class Epingle {
   readonly obj = new Group()
@@ -44,10 +46,11 @@ export class Epingle {
     const pointe = new Mesh(new SphereGeometry(0.05, 6, 4), new MeshBasicMaterial({ color }))
     pointe.position.copy(pied)
     const tige = new Line(new BufferGeometry().setFromPoints([pied, tete]), new LineBasicMaterial({ color }))
-    this.head = new Sprite(new SpriteMaterial({ map, fog: false }))
+    const aspect = { map, color: SANS_LUEUR, fog: false }
+    this.head = new Sprite(new SpriteMaterial(aspect))
     this.head.renderOrder = 20
     this.head.userData.noteId = note.id
-    this.ghost = new Sprite(new SpriteMaterial({ map, fog: false, depthTest: false, opacity: 0.3 }))
+    this.ghost = new Sprite(new SpriteMaterial({ ...aspect, depthTest: false, opacity: 0.3 }))
     this.ghost.renderOrder = 21
     for (const face of [this.head, this.ghost]) face.position.copy(tete)
 

@@ -1,6 +1,6 @@
 // The review notes of the open map: their pins in the scene, the form that edits one, and the list of all.
 import { type Camera, Group, type Raycaster, type Scene } from 'three'
-import { raison } from '../../client'
+import { AVEC_PROJET, raison } from '../../client'
 import { type Enfant, remplir } from '../../elements'
 import { poserBoite } from '../ecran'
 import type { MapNote, NoteBoardUi, NoteDraft } from '../types'
@@ -47,7 +47,7 @@ export class NoteBoard {
   async load(mapId: string): Promise<void> {
     this.mapId = mapId
     // Notes are the authors': a built game holds none, and its host isn't asked for them.
-    const lues = import.meta.env.DEV ? await lireNotes(mapId).catch(() => []) : []
+    const lues = AVEC_PROJET ? await lireNotes(mapId).catch(() => []) : []
     this.list = lues.filter(Boolean)
     this.close()
     this.refresh()

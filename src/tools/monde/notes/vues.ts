@@ -109,7 +109,12 @@ function ligne(note: MapNote, numero: number, liste: Liste): HTMLElement {
       '',
       el('p', CLASSES.get(note.status), note.text),
       note.reponse && el('p', 'reponse', `↳ ${note.reponse}`),
-      el('p', 'aide', `${note.status} · ${liste.describe(note)} · ${formatNoteDate(note.created)}`),
+      el(
+        'p',
+        'aide',
+        `${note.status} · ${liste.describe(note)} · `,
+        el('time', '', formatNoteDate(note.created)),
+      ),
     ),
     modifier,
   )
