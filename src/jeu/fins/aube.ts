@@ -1,5 +1,6 @@
 // Dawn on the road, under the manor's smoke: the ambulance and those who were saved, or Dada alone.
 import { type Object3D, Vector3 } from 'three'
+import { type Bones, rotateBoneByEuler as turn } from '../../creatures/bones'
 import { bearing } from '../../creatures/monsters/senses'
 import type { People } from '../../creatures/people'
 import type { MapItem } from '../../world/types'
@@ -14,6 +15,8 @@ import { volute } from './volutes'
 const ENDING_SHEETS = { reyes: 'KZV-48P6NM', jo: 'KZV-GJVWC1', kevin: 'KZV-EPLBNV' }
 const BOUFFEES = 18
 const TRAVELLING = 26
+/** The sun rises behind them: without this light on the camera's side they would be shadows. */
+const APPOINT = { couleur: '#ffd9b0', force: 7, portee: 12, decay: 1.2 }
 
 export async function endingScene(
   cine: Cinematic,
@@ -29,6 +32,8 @@ export async function endingScene(
   if (id === 'C') cine.shot(ici(5.5, 1.4, 1.4), ici(-3, 0, 3.2), { to: ici(3.6, 0.9, 1.5), dur: TRAVELLING })
   else {
     await peupler(jeu, plateau, sauves)
+    const { couleur, force, portee, decay } = APPOINT
+    emprunter(jeu.W, ici(3.2, -1.5, 2.8), couleur, portee, decay).intensity = force
     const clignoter = garerLesSecours(jeu, plateau)
     cine.chaque(t => {
       clignoter(t)
@@ -95,7 +100,8 @@ async function peupler(jeu: Jeu, plateau: Plateau, sauves: string[]): Promise<vo
   }
   const secouriste = async () => {
     const p = await figurant(gens, { id: 'fin-medic', name: 'Paramedic', role: 'paramedic' })
-    placer(p, auChevet, bearing(auChevet, civiere), 'penché')
+    placer(p, auChevet, bearing(auChevet, civiere))
+    p.overlay = soigner
   }
   const jo = async () => {
     const p = await figurant(gens, { id: 'fin-jo', name: 'Deputy Jo Pierce', perso: ENDING_SHEETS.jo })
@@ -110,6 +116,17 @@ async function peupler(jeu: Jeu, plateau: Plateau, sauves: string[]): Promise<vo
     addBlanket(p)
   }
   await Promise.all([reyes(), secouriste(), joEstSauvee(sauves) && jo(), kevinEstSauve(sauves) && kevin()])
+}
+
+/** Bent over the stretcher. The pose `penché` reaches for the ground, and would hide him behind it. */
+function soigner(bones: Bones, { animT }: MapNpc): void {
+  const geste = 0.08 * Math.sin(1.7 * animT)
+  turn(bones.spine, 0.5)
+  turn(bones.head, 0.2)
+  turn(bones['upperarm.L'], -0.8 + geste)
+  turn(bones['upperarm.R'], -0.8 - geste)
+  turn(bones['forearm.L'], -0.4)
+  turn(bones['forearm.R'], -0.4)
 }
 
 async function figurant(gens: People, qui: Pick<MapItem, 'id' | 'name' | 'perso' | 'role'>): Promise<MapNpc> {

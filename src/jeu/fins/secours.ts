@@ -7,6 +7,7 @@ import {
   type Mesh,
   type MeshStandardMaterial,
   type Texture,
+  Vector3,
 } from 'three'
 import { canvas2d } from '../../shared/canvas'
 import { DEGREES } from '../../shared/maths'
@@ -16,6 +17,8 @@ import { matiere, pave, piece } from '../rencontres/decor'
 import type { MapNpc } from '../types'
 
 const COTES = [-1, 1]
+/** Metres from the head's joint down to the collar. */
+const COU = 0.06
 const [BLANC, ROUGE, BLEU] = ['#e6e6e0', '#ff2010', '#2050ff']
 /** The two of the cab's bar first. */
 const LAMPES: [couleur: string, largeur: number, at: Triple][] = [
@@ -104,5 +107,8 @@ export function buildStretcher(): Group {
 export function addBlanket({ c: { bones } }: MapNpc): void {
   const cape = new CylinderGeometry(0.2, 0.4, 0.72, 14, 1, true, 0.18 * Math.PI, 1.64 * Math.PI)
   const dos = bones.chest ?? bones.spine
-  dos.add(piece(cape, matiere('#5a5c60', 1, { side: DoubleSide }), [0, -0.12, -0.02]))
+  const col = dos.worldToLocal(bones.head.getWorldPosition(new Vector3())).y - COU
+  dos.add(
+    piece(cape, matiere('#5a5c60', 1, { side: DoubleSide }), [0, col - cape.parameters.height / 2, -0.02]),
+  )
 }

@@ -10,7 +10,7 @@ const COTE = 128
 const BOSSES = { n: 34, ecart: 0.33, centre: 0.19, bord: 0.08 }
 /** A lump's middle and rim. Fire is faint and red, so that it adds up to orange and yellow rather than to white. */
 const TEINTES = {
-  feu: { coeur: '255,190,110', bord: '230,90,40', alpha: 0.13 },
+  feu: { coeur: '255,185,70', bord: '220,100,20', alpha: 0.05 },
   fumee: { coeur: '255,255,255', bord: '150,150,150', alpha: 0.5 },
 }
 

@@ -5,9 +5,6 @@ import type { MapItem } from '../../world/types'
 import type { MapListEntry } from '../serveur/types'
 import type { Changement, MapEditorState } from './types'
 
-/** Only the development server keeps a project; a player's copy has none to ask. */
-export const AVEC_PROJET = import.meta.env.DEV
-
 export const etat: MapEditorState = {
   map: newMap('exterieur', { name: 'Village dans les bois' }),
   tool: 'select',

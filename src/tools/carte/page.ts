@@ -1,10 +1,11 @@
 // The map editor's page: wires its controls, opens a map, and runs the frames.
+import { AVEC_PROJET } from '../client'
 import { parId } from '../elements'
 import { reprendreVisite, writeLocalCopy } from './copie-locale'
 import { redoMap, showMap, undoMap } from './document'
 import { brancherClavier } from './edition/clavier'
 import { brancherSouris, tenirPinceau } from './edition/souris'
-import { AVEC_PROJET, ecouter, entreeDe, etat, perime, requestRedraw } from './etat'
+import { ecouter, entreeDe, etat, perime, requestRedraw } from './etat'
 import {
   NOUVEL_EVENEMENT,
   renderEventSelector,

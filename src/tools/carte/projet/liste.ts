@@ -1,7 +1,7 @@
 // The project's list of maps, as last read.
-import { lire } from '../../client'
+import { AVEC_PROJET, lire } from '../../client'
 import type { MapListEntry } from '../../serveur/types'
-import { AVEC_PROJET, annoncer, etat } from '../etat'
+import { annoncer, etat } from '../etat'
 
 export const projet = { absent: !AVEC_PROJET }
 
