@@ -61,7 +61,10 @@ export class Compte {
     }
     for (const { sorte, texte } of jeu.p.objets.slice(avant.objets))
       if (sorte === 'document') this.lire(texte)
-    this.calme = apres.acquis > avant.acquis || apres.vie < avant.vie || jeu.cine ? 0 : this.calme + PAS
+    this.calme =
+      apres.acquis > avant.acquis || apres.vie < avant.vie || jeu.cine || jeu.rebours.on
+        ? 0
+        : this.calme + PAS
     if (this.calme > chiffres.calme.secondes) chiffres.calme = { secondes: this.calme, ou: lieuDe(jeu) }
     this.avant = apres
   }

@@ -95,11 +95,11 @@ async function peupler(jeu: Jeu, plateau: Plateau, sauves: string[]): Promise<vo
       name: 'Special Agent Dana Reyes',
       perso: ENDING_SHEETS.reyes,
     })
-    placer(p, lieu(plateau, 3.7, 0.9), yaw + Math.PI, 'allongé')
+    placer(p, lieu(plateau, 3.45, 0.9), yaw + Math.PI, 'allongé')
     p.lift = 0.5
   }
   const secouriste = async () => {
-    const p = await figurant(gens, { id: 'fin-medic', name: 'Paramedic', role: 'paramedic' })
+    const p = await figurant(gens, { id: 'fin-medic', name: 'Paramedic', role: 'paramedic', tenue: 'blouse' })
     placer(p, auChevet, bearing(auChevet, civiere))
     p.overlay = soigner
   }
@@ -129,7 +129,10 @@ function soigner(bones: Bones, { animT }: MapNpc): void {
   turn(bones['forearm.R'], -0.4)
 }
 
-async function figurant(gens: People, qui: Pick<MapItem, 'id' | 'name' | 'perso' | 'role'>): Promise<MapNpc> {
+async function figurant(
+  gens: People,
+  qui: Pick<MapItem, 'id' | 'name' | 'perso' | 'role' | 'tenue'>,
+): Promise<MapNpc> {
   const fiche = { type: 'npc', tenue: 'civil', behavior: 'immobile', rot: 0, x: 0, y: 0, ...qui }
   // What a worker fails to build, the page builds itself.
   await gens.preparer(fiche, { urgent: true }).catch(() => {})

@@ -163,7 +163,7 @@ function fumee(plateau: Plateau): Effet {
 function braise(plateau: Plateau): Effet {
   const [taille, phase] = [between(10, 20), between(0, 6)]
   const couleur = teinte(between(0.05, 0.1), 1, 0.5)
-  const { scale, material } = halo(plateau, dansLeManoir(plateau, 0.35, 0.25, 3, 10), taille, enFeu(couleur))
+  const { scale, material } = halo(plateau, dansLeManoir(plateau, 0.35, 0.25, 3, 10), taille, ardent(couleur))
   return e => {
     material.opacity =
       Math.min(1, 2 * e) * (0.45 + 0.25 * Math.sin(7 * e + phase) + 0.1 * Math.sin(17 * e + 2 * phase))
