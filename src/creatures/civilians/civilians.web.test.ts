@@ -1,4 +1,4 @@
-import { Vector3 } from 'three'
+import { Scene, Vector3 } from 'three'
 import { afterEach, expect, test, vi } from 'vitest'
 import { readPixels } from '../../shared/canvas'
 import { essaiCivils, SMALL_BUILD } from '../dev/essai-civils'
@@ -187,9 +187,9 @@ test('six at most; the target comes first, stays through a clearing and never tu
 })
 
 test("a companion doesn't stand in Dada's way", async () => {
-  const { civ, scene: stage } = scene(10, 20)
+  const { civ } = scene(10, 20)
   const world = essaiMonde([essaiItem('a', 10, 10), essaiItem('b', 20, 10)])
-  stage.add(world.group)
+  new Scene().add(world.group)
   const people = new People(world, { build: SMALL_BUILD })
   await people.load()
   for (const npc of people.list) civ.adopt(npc)

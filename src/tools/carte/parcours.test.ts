@@ -1,17 +1,13 @@
 // The editor as its user meets it: a real mouse in a real browser, against the development server.
 import { readdir, readFile, writeFile } from 'node:fs/promises'
-import { createRequire } from 'node:module'
 import { join } from 'node:path'
+import { validateBytes } from 'gltf-validator'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { newItem, newMap } from '../../world/map-model'
 import type { MapDocument } from '../../world/types'
 import { type AtelierEssai, type Editeur, ouvrirAtelier } from './dev/atelier-essai'
 
 vi.setConfig({ testTimeout: 240_000, hookTimeout: 120_000 })
-
-const validateur: {
-  validateBytes(octets: Uint8Array): Promise<{ issues: { messages: { severity: number }[] } }>
-} = createRequire(import.meta.url)('gltf-validator')
 
 let atelier: AtelierEssai
 let e: Editeur
@@ -278,7 +274,7 @@ test('approval stores valid scenes and models, each model once, and never on a m
   ])
   const bibliotheque = join(atelier.jeu, 'monde/bibliotheque')
   for (const nom of (await readdir(bibliotheque, { recursive: true })).filter(nom => nom.endsWith('.glb'))) {
-    const { issues } = await validateur.validateBytes(new Uint8Array(await readFile(join(bibliotheque, nom))))
+    const { issues } = await validateBytes(new Uint8Array(await readFile(join(bibliotheque, nom))))
     expect(
       issues.messages.filter(({ severity }) => severity === 0),
       nom,
