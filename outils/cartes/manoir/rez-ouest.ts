@@ -128,7 +128,7 @@ function office(p: Piece): void {
 function souillarde(p: Piece): void {
   p.paroi('O', [1.75, 'évier'])
   p.paroi('E', [1.75, 'plan de travail:2'], [1.75, 'casseroles:0'])
-  p.meubler(['seau:1', 1.3, 0.6], ['tonneau:1', 1.3, 2.95], ['table:4', 4.1, 2.9])
+  p.meubler(['seau:1', 1.3, 0.6], ['tonneau:1', 1.3, 2.95])
 }
 
 function cuisine(p: Piece): void {

@@ -9,6 +9,8 @@ import type { InteriorFloor, MapWorld, StairsRecord } from '../../world/types'
 const STEP_UP = 0.45
 /** Metres that nobody may come closer to the map's edge. */
 const EDGE = 0.5
+/** Metres. Who is farther than this from his last place was put there. */
+const LONGEST_PUSH = 2
 const BODY_RADIUS = 0.35
 
 const SOILS: ReadonlyMap<string, 'gazon' | 'pierre'> = new Map([
@@ -28,6 +30,7 @@ interface Flight {
 }
 
 export class WorldGround {
+  private readonly last = { x: 0, z: 0, floor: '' }
   /** Dada's position, once somebody follows him. */
   followed: (() => Vector3) | null = null
   /** Interiors with more than one floor. */
@@ -95,13 +98,28 @@ export class WorldGround {
     const { world } = this
     const mine = !this.followed || this.followed() === point
     const reference = this.forced && mine ? (this.floorById(this.stored)?.elevation ?? point.y) : point.y
-    world.obstacles.resolve(point, radius, this.floorAt(reference) ?? '*', tag)
+    const floor = this.floorAt(reference) ?? '*'
+    world.obstacles.resolve(point, radius, floor, tag)
+    if (this.followed?.() === point && world.kind === 'interieur') this.keepSide(point, floor)
     const [width, depth] = world.size
     point.x = clamp(point.x, EDGE, width - EDGE)
     point.z = clamp(point.z, EDGE, depth - EDGE)
     point.y = this.height(point.x, point.z, reference)
     if (mine) this.forced = false
     return point
+  }
+
+  /** Furniture that stands against a wall can push Dada through it, into a locked room: he stays where he was. */
+  private keepSide(point: Vector3, floor: string): void {
+    const { last } = this
+    const walked = floor === last.floor && Math.hypot(point.x - last.x, point.z - last.z) < LONGEST_PUSH
+    if (walked && this.world.obstacles.cast(last.x, last.z, point.x, point.z, floor) < 1) {
+      point.x = last.x
+      point.z = last.z
+    }
+    last.x = point.x
+    last.z = point.z
+    last.floor = floor
   }
 
   /** Ground id of the terrain; null without terrain. */
