@@ -11,7 +11,6 @@ class Joueur {
   constructor(page, dessin) {
     this.page = page
     this.dessin = dessin
-    this.souris = { x: TAILLE.width / 2, y: TAILLE.height / 2 }
   }
 
   lire(f, arg) {
@@ -55,12 +54,21 @@ class Joueur {
     await this.passer(0.3)
   }
 
-  /** Moves the mouse until it points there on the screen, −1 to 1. The cursor may be locked or free. */
-  async pointer(x, y) {
-    const est = await this.lire(() => __player.state.mouse?.toArray() ?? [0, 0])
-    this.souris.x += ((x - est[0]) * TAILLE.width) / 2
-    this.souris.y -= ((y - est[1]) * TAILLE.height) / 2
-    await this.page.mouse.move(this.souris.x, this.souris.y)
+  /**
+   * Moves the mouse until it points there on the screen, −1 to 1. A captured mouse reports to the picture alone; the
+   * browser's own, which the pilot only pretends to capture, would get caught on whatever panel lies over it.
+   */
+  pointer(x, y) {
+    return this.lire(
+      ([x, y]) => {
+        const toile = document.pointerLockElement
+        const { width, height } = toile.getBoundingClientRect()
+        const est = __player.state.mouse ?? { x: 0, y: 0 }
+        const [movementX, movementY] = [((x - est.x) * width) / 2, ((est.y - y) * height) / 2].map(Math.round)
+        toile.dispatchEvent(new PointerEvent('pointermove', { movementX, movementY }))
+      },
+      [x, y],
+    )
   }
 
   /** Follows a point of the world with the mouse until the gun points at it. */
@@ -83,12 +91,11 @@ class Joueur {
   }
 
   clic(button = 'left') {
-    return this.page.mouse.click(this.souris.x, this.souris.y, { button })
+    return this.page.mouse.click(TAILLE.width / 2, TAILLE.height / 2, { button })
   }
 
   /** The first click asks for the mouse; the next ones count. */
   async prendreSouris() {
-    await this.page.mouse.move(this.souris.x, this.souris.y)
     await this.clic()
     await this.passer(0.2)
   }
