@@ -2,6 +2,9 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { ARGUMENTS_NAVIGATEUR, trouverNavigateur } from './outils/navigateur.mjs'
 
+/** Milliseconds. Only what hangs takes that long, however busy the machine: speed is the benchmarks' business. */
+const PATIENCE = 600_000
+
 // `*.test.ts` runs in Node; `*.web.test.ts` needs a canvas or a GPU and runs in a real browser.
 export default defineConfig({
   publicDir: 'app/jeu',
@@ -18,6 +21,9 @@ export default defineConfig({
   },
   test: {
     setupFiles: ['outils/hasard.ts'],
+    testTimeout: PATIENCE,
+    hookTimeout: PATIENCE,
+    expect: { poll: { timeout: PATIENCE / 10 } },
     projects: [
       {
         extends: true,
@@ -26,7 +32,6 @@ export default defineConfig({
           environment: 'node',
           include: ['src/**/*.test.ts', 'app/**/*.test.ts', 'outils/**/*.test.ts'],
           exclude: ['**/*.web.test.ts'],
-          testTimeout: 120_000,
         },
       },
       {
@@ -34,7 +39,6 @@ export default defineConfig({
         test: {
           name: 'navigateur',
           include: ['src/**/*.web.test.ts'],
-          testTimeout: 180_000,
           fileParallelism: false,
           browser: {
             enabled: true,

@@ -13,8 +13,6 @@ import { demarrer } from './hote'
 import { commutateurs } from './serveur/commande'
 import { serveur } from './serveur/http'
 
-vi.setConfig({ testTimeout: 180_000, hookTimeout: 60_000 })
-
 const racine = mkdtempSync(join(tmpdir(), 'vantorel-'))
 const jeu = join(racine, 'jeu')
 let fermerEcran = () => {}
@@ -22,7 +20,7 @@ let http: Server
 let fenetre: Fenetre | undefined
 
 /** The machine may be busy with the other tests. */
-const bientot = (essai: () => Promise<void>) => vi.waitFor(essai, { timeout: 20_000, interval: 100 })
+const bientot = (essai: () => Promise<void>) => vi.waitFor(essai, { timeout: 60_000, interval: 100 })
 
 const port = () => (http.address() as AddressInfo).port
 

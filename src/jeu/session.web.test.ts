@@ -59,7 +59,7 @@ describe('triggers', () => {
     poser(10, 10)
     for (let i = 0; i < 3; i++) {
       jeu.update(0.1)
-      await vi.waitUntil(() => !jeu.busy)
+      await vi.waitUntil(() => !jeu.busy, 60_000)
     }
     expect(dits).toEqual(['Allô'])
     expect(loadCurrentGame()).toMatchObject({ faits: { 'essai:o0': true }, pris: { essai: ['o1'] } })
@@ -94,7 +94,7 @@ describe('triggers', () => {
     for (let i = 0; i < 2; i++) {
       poser(10, 9.1)
       expect(barrage(jeu)).toBe(true)
-      await vi.waitUntil(() => !jeu.busy)
+      await vi.waitUntil(() => !jeu.busy, 60_000)
     }
     expect([jeu.P.dada.root.position.z, dits]).toEqual([8.9, ['Non', 'Toujours non']])
     porter(jeu.p, 'Pass')

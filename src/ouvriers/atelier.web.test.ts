@@ -129,7 +129,7 @@ describe('a build from a worker', () => {
       pris.badge.release()
     }
     expect(atelier.mesures).toMatchObject({ faites: GENS.length, prises: GENS.length, ratees: 0 })
-  }, 120_000)
+  })
 
   it('brings along what wounds need, as the page would measure it', async () => {
     const build = await ouvrir().preparer(personne('KZV-CIBLE'), { ...PETIT, interieur: true })

@@ -49,7 +49,7 @@ async function raced(world: MapWorld, name: string) {
   await vi.waitUntil(() => {
     advance(0, 0)
     return userData.calculGPU
-  }, 20_000)
+  }, 60_000)
   let processor: ArrayLike<number> = []
   for (let i = 1; i <= 60; i++) {
     advance(i * STEP, STEP)
@@ -71,7 +71,7 @@ it('hashes in the shader as in the script', async () => {
     [],
   )
   const output = createBuffer(new Float32Array(1))
-  await vi.waitUntil(() => runPasses([{ p, vao: createVertexArray([]), n: 1, sorties: [output] }]), 20_000)
+  await vi.waitUntil(() => runPasses([{ p, vao: createVertexArray([]), n: 1, sorties: [output] }]), 60_000)
   expect(read(output, 1)[0]).toBeCloseTo(rnd(1, 2, 3), 6)
 })
 
@@ -115,7 +115,7 @@ it('paints planks on the card as the processor would', async () => {
   const stats = (globalThis as { __peintGPU?: PainterStats }).__peintGPU!
   installGpuPainter(renderer)
   weatheredTex(1301)
-  await vi.waitUntil(() => stats.textures + stats.repli > 0, 20_000)
+  await vi.waitUntil(() => stats.textures + stats.repli > 0, 60_000)
   expect(stats).toMatchObject({ textures: 1, repli: 0, temoinsRates: [] })
 })
 

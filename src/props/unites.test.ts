@@ -60,19 +60,15 @@ function mostUnits(root: Object3D): { name: string; units: number } {
     .reduce((a, b) => (b.units > a.units ? b : a))
 }
 
-test.each(ids)(
-  'no material of %s needs more texture units than a graphics card has',
-  { timeout: 120_000 },
-  id => {
-    const map = mapOf(id)
-    const { name, units } = mostUnits(
-      (map.kind === 'interieur' ? buildInterior(map) : buildExterior(map)).group,
-    )
-    expect(units, name).toBeLessThanOrEqual(UNITS)
-  },
-)
+test.each(ids)('no material of %s needs more texture units than a graphics card has', id => {
+  const map = mapOf(id)
+  const { name, units } = mostUnits(
+    (map.kind === 'interieur' ? buildInterior(map) : buildExterior(map)).group,
+  )
+  expect(units, name).toBeLessThanOrEqual(UNITS)
+})
 
-test('nor on a map with a whole row of lit jeeps', { timeout: 120_000 }, () => {
+test('nor on a map with a whole row of lit jeeps', () => {
   const map = mapOf('ext-essai')
   const jeeps = [0, 1, 2, 3, 4].map(i => ({ id: `j${i}`, type: 'prop', kind: 'jeep', x: 10 + 6 * i, y: 70 }))
   const { name, units } = mostUnits(buildExterior({ ...map, items: jeeps }).group)

@@ -15,7 +15,6 @@ import { salle } from './salle'
 
 const [jour, aube, ...dedans] = [village(), bapteme(), salle(), presbytere()]
 const solveur = new Solveur(new Map([jour, ...dedans].map(map => [map.id, map])))
-const DELAI = { timeout: 120_000 }
 /** Half the width of a yard's things; the rest are within 0.3 m of their point. */
 const RAYONS = new Map(
   Object.entries({
@@ -71,7 +70,7 @@ test.each([jour, aube])('$id has nothing in a wall, a fence, a street or another
   expect(genes).toEqual([])
 })
 
-test.each(dedans)('$id has no furniture in a wall, in other furniture or before a door', DELAI, map => {
+test.each(dedans)('$id has no furniture in a wall, in other furniture or before a door', map => {
   expect(encombrements(solveur.plan(map.id).world)).toEqual([])
 })
 
@@ -94,7 +93,7 @@ test('leaves the stage of the endings level and empty, within sight of the manor
   expect(Math.max(...hauteurs) - Math.min(...hauteurs)).toBeLessThan(0.1)
 })
 
-describe('chapter 3', DELAI, () => {
+describe('chapter 3', () => {
   const debut = etatDe(gameAtChapter(3))
 
   test('takes one who hurries through the hall and the deacon’s house', () => {

@@ -29,4 +29,4 @@ test('somebody in a suit climbs into the built dome by himself, and is sprayed o
   expect(world.walkAt(person.x, person.z)).toBeGreaterThan(world.heightAt(person.x, person.z) + 0.2)
   expect(until(() => groundDistance(person, sas.in) < 0.8)).toBeLessThan(40)
   expect(sas.spraying).toBe(0)
-}, 60_000)
+})

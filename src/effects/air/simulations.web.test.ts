@@ -54,7 +54,7 @@ beforeAll(async () => {
   await vi.waitFor(() => {
     advance(world, 0, STEP)
     expect([world._rabats!.mode, world._tissus!.mode, world._braises!.mode]).toEqual(['gpu', 'gpu', 'gpu'])
-  }, 20_000)
+  }, 60_000)
 })
 
 function flap(x: number, more: Partial<FlapDescription> = {}): FlapDescription {

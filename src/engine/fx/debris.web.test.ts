@@ -73,7 +73,7 @@ test('debris flies on the graphics card as it does on the processor, and clears 
   await vi.waitFor(() => {
     there.debris.update(1e-9)
     expect(there.debris.gpu.mode).toBe('gpu')
-  })
+  }, 60_000)
   for (const { debris } of [here, there]) bursts(debris, 2)
 
   for (const frames of [6, 30, 90]) {

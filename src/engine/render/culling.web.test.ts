@@ -26,7 +26,7 @@ it('leaves out of a house only what nobody sees, with the shadows of all', async
   const found = walk(await readMap('int-essai'), 12)
   expect(found.filter(({ pixels }) => pixels > CRACK)).toEqual([])
   expect(sum(found, 0)).toBeLessThan(0.85 * sum(found, 1))
-}, 240_000)
+})
 
 it('draws a forest in few strokes, near and far trees where they belong', () => {
   const bark = new MeshLambertMaterial({ color: '#654', name: 'bark' })
@@ -53,4 +53,4 @@ it('draws a forest in few strokes, near and far trees where they belong', () => 
   } finally {
     delete FINAL_MODELS['tree/épinette']
   }
-}, 240_000)
+})

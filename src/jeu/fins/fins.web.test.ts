@@ -30,14 +30,14 @@ async function regarder(jeu: Jeu, fin: Promise<void>): Promise<void> {
 test.each([
   [['Deputy Jo Pierce', 'Kevin Dawson'], 'A', ['fin-jo', 'fin-kevin', 'fin-medic', 'fin-reyes']],
   [['Kevin Dawson'], 'B', ['fin-kevin', 'fin-medic', 'fin-reyes']],
-])('%j: ending %s shows them, and leads to the last menu', { timeout: 60000 }, async (sauves, id, gens) => {
+])('%j: ending %s shows them, and leads to the last menu', async (sauves, id, gens) => {
   const jeu = await route()
   await regarder(jeu, finale(jeu, sauves))
   expect([jeu.p.fin?.id, jeu.ui.open?.kind]).toEqual([id, 'menu'])
   expect(jeu.P.state.people?.list.map(({ o }) => o.id).sort()).toEqual(gens)
 })
 
-test('alone, the ending goes on at the crater', { timeout: 60000 }, async () => {
+test('alone, the ending goes on at the crater', async () => {
   const jeu = await route()
   const aller = vi.spyOn(jeu, 'aller').mockReturnValue(true)
   await regarder(jeu, finale(jeu, []))

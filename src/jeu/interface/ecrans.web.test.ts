@@ -121,7 +121,7 @@ describe('menus', () => {
     dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
     expect([$('.jeu-mentions'), $('h2').textContent]).toEqual([null, 'Options'])
     cliquer('Back')
-    await vi.waitUntil(() => $('h2')?.textContent === 'Pause')
+    await vi.waitUntil(() => $('h2')?.textContent === 'Pause', 60_000)
   })
 })
 

@@ -30,7 +30,7 @@ async function combat() {
   ])
   essai.vivre(0.1)
   const crane = essai.jeu.crane as CraneFight
-  await vi.waitUntil(() => crane.phase, { timeout: 20000 })
+  await expect.poll(() => crane.phase).toBeTruthy()
   const toucher = () => {
     const attente = essai.vivre(30, () => crane.heart.k > 0.55)
     essai.tirer(crane.core)

@@ -102,7 +102,7 @@ test('no two variants are alike, and none depends on which was built first', asy
       .map(({ kind, variant }) => fingerprint(build(kind, variant, fresh)))
       .reverse(),
   ).toEqual(first)
-}, 90_000)
+})
 
 test.each([
   ['a plank', plankGeometry(1, 0.2, 0.1, 0.001), 0.02],

@@ -25,4 +25,4 @@ test('the card paints the village as the processor does', async () => {
   const { repli, ecarts } = page.__peintGPU!
   expect([repli, warn.mock.calls, Object.keys(ecarts).length]).toEqual([0, [], 8])
   expect(Object.entries(ecarts).filter(([, { max }]) => max > 3)).toEqual([])
-}, 90_000)
+})

@@ -15,4 +15,4 @@ test("the card paints the butcher's block and the desk's blotter as the processo
   await Promise.resolve()
   const { repli, ecarts } = page.__peintGPU!
   expect([repli, Object.values(ecarts).map(({ max }) => max <= 3)]).toEqual([0, [true, true]])
-}, 90_000)
+})

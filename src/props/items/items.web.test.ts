@@ -101,7 +101,7 @@ describe('the showcase', () => {
   it('sways until its panel is hidden', async () => {
     const { box } = panel()
     viewer.montrer(box, Promise.resolve(seal))
-    await vi.waitUntil(() => viewer.pivot.rotation.y > 0, 20_000)
+    await vi.waitUntil(() => viewer.pivot.rotation.y > 0, 60_000)
     box.hidden = true
     await nextFrame()
     expect([viewer.raf, box.querySelector('canvas')]).toEqual([0, null])

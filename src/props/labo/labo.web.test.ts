@@ -29,4 +29,4 @@ it('a whole camp in the rain compiles, with texture units to spare', () => {
   expect(Math.max(...units)).toBeLessThanOrEqual(TEXTURE_UNITS - SPARE)
   expect(errors).not.toHaveBeenCalled()
   renderer.dispose()
-}, 120_000)
+})

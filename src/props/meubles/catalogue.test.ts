@@ -35,4 +35,4 @@ test('a room with every kind in every variant builds without a warning', () => {
   expect([...warn.mock.calls, ...error.mock.calls]).toEqual([])
   const built = Object.values(builders).flatMap(({ mock }) => mock.results)
   expect(built.map(({ type }) => type)).toEqual(objets.map(() => 'return'))
-}, 120_000)
+})

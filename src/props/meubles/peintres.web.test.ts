@@ -41,7 +41,7 @@ test('the card paints the interiors as the processor does', async () => {
   expect(cutOut.loin / cutOut.px).toBeLessThan(1e-4)
   expect([alphaAt(sigil, 256 + 50, 256), alphaAt(sigil, 2, 2)]).toEqual([0, 0])
   expect([0, 1, 2, 3].map(k => alphaAt(sigil, 256 + 80 + k, 256))).toContain(255)
-}, 90_000)
+})
 
 test('paint runs down from a slogan', () => {
   const below = Array.from({ length: 128 }, (_, x) => alphaAt(graffitiTexture(1), x, 78))
@@ -58,6 +58,6 @@ test('a painting without its image is painted by hand', async () => {
   tex.paintingTexture(17)
   const skull = () => readPixels(texture.image as HTMLCanvasElement).data[4 * (29 * 48 + 19)]
   expect(skull()).toBeLessThan(60)
-  await vi.waitFor(() => expect(skull()).toBeGreaterThan(120))
+  await expect.poll(skull).toBeGreaterThan(120)
   expect(src.mock.calls).toEqual([['./textures/tableaux/17.png']])
 })

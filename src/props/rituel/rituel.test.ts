@@ -41,7 +41,7 @@ test('at half the scale it is half as wide and as high as before, on the highest
   expect(smallBowl.max.z - 30).toBeCloseTo((bowl.max.z - 30) / 2, 4)
   expect(smallBowl.max.y).toBeCloseTo(bowl.max.y + 0.14, 4)
   expect(small.labels).toEqual([])
-}, 60_000)
+})
 
 test.each([1, 2, 3])('emblems keep clear of each other, the plinth, the altar and the seat (%i)', seed => {
   const emblems = layOutEmblems(1, rng(seed))

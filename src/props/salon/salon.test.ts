@@ -52,7 +52,7 @@ test('a room that holds them all builds without a warning', () => {
   const warn = vi.spyOn(console, 'warn')
   furnished(4.8, ...PIECES)
   expect([Object.keys(MODELS).length, warn.mock.calls]).toEqual([22, []])
-}, 60_000)
+})
 
 test.each([
   [3, 2.36],

@@ -45,7 +45,7 @@ test('the card paints rugs, blood and flesh as the processor does', async () => 
     0, 11,
   ])
   expect(Object.entries(ecarts).filter(([, { max }]) => max > 3)).toEqual([])
-}, 120_000)
+})
 
 test("the pendulum's bob stands 54 mm aside after half a second", () => {
   const bob = (SALON_MODELS['furniture/horloge']({}) as Object3D).getObjectByName(
@@ -55,7 +55,7 @@ test("the pendulum's bob stands 54 mm aside after half a second", () => {
     (row.findIndex(Boolean) + 399 - row.reverse().findIndex(Boolean)) / 2 - 199.5
   expect(Math.abs(middle(scan(bob, 0.97, 1)))).toBeLessThan(1)
   expect(Math.abs(middle(scan(bob, 0.97, 0.5)) - 54.4)).toBeLessThan(1)
-}, 60_000)
+})
 
 test('the Heart glows 0.35 between beats and 2.95 at one', () => {
   const white = copyPatches(
@@ -66,4 +66,4 @@ test('the Heart glows 0.35 between beats and 2.95 at one', () => {
     scan(new Mesh(new PlaneGeometry(), white), 0, second)[200].toFixed(2),
   )
   expect(glow).toEqual(['2.95', '1.91', '0.35', '2.95'])
-}, 60_000)
+})

@@ -105,7 +105,7 @@ describe('stored cloths', () => {
     expect(await page(furnish)).toBe(6)
     expect([...stored.values()].reduce((sum, text) => sum + atob(JSON.parse(text).d).length, 0)).toBe(72552)
     expect(await page(furnish)).toBe(0)
-  }, 60_000)
+  })
 
   test.each([
     ['no JSON', () => '{'],

@@ -2,12 +2,10 @@
 import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { validateBytes } from 'gltf-validator'
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { newItem, newMap } from '../../world/map-model'
 import type { MapDocument } from '../../world/types'
 import { type AtelierEssai, type Editeur, ouvrirAtelier } from './dev/atelier-essai'
-
-vi.setConfig({ testTimeout: 240_000, hookTimeout: 120_000 })
 
 let atelier: AtelierEssai
 let e: Editeur

@@ -13,7 +13,6 @@ import './page.css'
 
 const FICHIERS = import.meta.glob<string>('../../../app/jeu/worlds/*.json')
 const CARTES = Object.keys(FICHIERS).flatMap(nom => /\/([\w-]+)\.json$/.exec(nom)?.[1] ?? [])
-const PATIENCE = { timeout: 30_000 }
 
 const vrai = fetch.bind(window)
 const lireCarte = async (id: string) => (await vrai(`/worlds/${id}.json`)).json()
@@ -36,7 +35,7 @@ const appuyer = (key: string, code = '') => dispatchEvent(new KeyboardEvent('key
 const toucher = (boite: HTMLElement, texte: string) =>
   [...boite.querySelectorAll('button')].find(touche => touche.textContent.startsWith(texte))!.click()
 const message = () => parId('flash').textContent
-const ouverte = (id: string) => expect.poll(() => !monde.S.busy && monde.S.map?.id, PATIENCE).toBe(id)
+const ouverte = (id: string) => expect.poll(() => !monde.S.busy && monde.S.map?.id).toBe(id)
 const textes = () => JSON.parse(notes.get('int-essai') ?? '[]').map(({ text }: { text: string }) => text)
 
 /** Turns the camera towards a point and holds the forward key until he is there. */

@@ -18,6 +18,8 @@ beforeEach(async () => {
   racine = await mkdtemp(join(tmpdir(), 'vantorel-projet-'))
   const projet = createProjectServer(racine)
   serveur = createServer((req, res) => projet(req, res, () => res.writeHead(418).end('suivant')))
+  // Or, on a busy machine, it hangs up an idle line just as the next call takes it.
+  serveur.keepAliveTimeout = 0
   await once(serveur.listen(0, '127.0.0.1'), 'listening')
   port = (serveur.address() as AddressInfo).port
 })
@@ -276,7 +278,7 @@ test('a server killed in the middle of a write leaves the old map whole or the n
   expect(await envoi).toBeNull()
   expect(versions.includes(await sur('worlds/ext-a.json'))).toBe(true)
   expect((await ok('GET /api/cartes')).map((e: Json) => e.id)).toEqual(['ext-a'])
-}, 120_000)
+})
 
 test('what is refused is told in words and changes nothing', async () => {
   await ok('PUT /api/cartes/ext-a', carte('ext-a'))

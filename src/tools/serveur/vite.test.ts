@@ -61,7 +61,7 @@ test('the development server serves maps made after its start, and does not watc
     serveur.watcher.on('all', (_, fichier) => vus.push(fichier))
     await poser('jeu/worlds/ext-neuve.json', '{"id":"ext-neuve"}')
     await poser('jeu/temoin.json')
-    await expect.poll(() => vus.some(f => f.endsWith('temoin.json')), { timeout: 5000 }).toBe(true)
+    await expect.poll(() => vus.some(f => f.endsWith('temoin.json'))).toBe(true)
     expect(vus.filter(f => f.includes('worlds'))).toEqual([])
     expect(await (await fetch(`${adresse}worlds/ext-neuve.json`)).text()).toBe('{"id":"ext-neuve"}')
     expect(await (await fetch(`${adresse}api/demandes`)).json()).toEqual([])

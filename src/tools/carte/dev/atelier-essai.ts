@@ -42,7 +42,7 @@ export class Editeur {
 
   constructor(page: Page) {
     this.page = page
-    page.setDefaultTimeout(90_000)
+    page.setDefaultTimeout(300_000)
     page.on('pageerror', erreur => this.erreurs.push(String(erreur)))
     page.on('dialog', question => question.accept())
   }
