@@ -34,6 +34,10 @@ const COMMUTATEURS = [
   '--use-mock-keychain',
   // Without a usable graphics driver the game is slow, but it runs.
   '--enable-unsafe-swiftshader',
+  // A slow driver takes so long over a map's shaders that the browser would end it, and after three times refuse WebGL.
+  '--disable-gpu-watchdog',
+  '--disable-gpu-process-crash-limit',
+  '--disable-domain-blocking-for-3d-apis',
   // The game goes on at full rate when its window is hidden or has lost the focus.
   '--disable-background-timer-throttling',
   '--disable-backgrounding-occluded-windows',

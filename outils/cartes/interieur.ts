@@ -1,9 +1,11 @@
 // Laying out a house: storeys of rooms whose walls come by themselves, and all else told from the room that it is in.
 // Within a room, (u, v) are metres east and south of its north-west corner; `rot` 0 faces north, 90 east.
+import { clamp } from '../../src/shared/maths'
 import { fromBuildingLocal, pointsBounds } from '../../src/world/geo'
 import type { MapItem, Point2 } from '../../src/world/types'
 import type { Chantier } from './chantier'
 import { pages } from './distribution'
+import { SANS_SOURCE } from './lueurs'
 
 export type Cadre = [x0: number, y0: number, x1: number, y1: number]
 /** A wall of a room. Places along it count from its west or north end. */
@@ -17,6 +19,15 @@ const DOS_AU_MUR: Record<Cote, number> = { S: 0, O: 90, N: 180, E: 270 }
 const PLINTHE = 0.05
 const PORTE = 1.2
 const EPSILON = 1e-3
+/** The part of a reading table that lamp and books leave free for a radio, and where one stands to call. */
+const POSTE = { droite: -0.36, devant: 0.14, appel: 0.65 }
+
+/** Metres from a wall: nearer, a lamp would bleach it. */
+const ECART = 1.2
+const BRAISE = '#ff8a3a'
+const CHANDELLE = '#ffb868'
+/** What has a fire → metres before its middle at which its glow stands. */
+const FOYERS = new Map(Object.entries({ cheminée: 1.5, poêle: 1, chaudière: 1.9 }))
 
 /** Front to back, by kind or by `kind:variant`. What hangs on the wall has none. */
 // biome-ignore format: a table
@@ -72,6 +83,7 @@ export class Piece {
   /** From west to east, and from north to south. */
   readonly w: number
   readonly d: number
+  private readonly meubles: MapItem[] = []
 
   constructor(
     readonly etage: Etage,
@@ -111,7 +123,22 @@ export class Piece {
   meuble(modele: string, u: number, v: number, rot = 0): Meuble {
     const [kind, variante = 0] = modele.split(':')
     const item = this.pose('furniture', u, v, { kind, variant: Number(variante), rot })
+    this.meubles.push(item)
     return new Meuble(this, item)
+  }
+
+  /** A lamp of the map, and no source of its own, at the flame of the room's first `modele`. */
+  aviver(modele: string, power: number): MapItem {
+    const flamme = this.meubles.find(({ kind, variant }) => [kind, `${kind}:${variant}`].includes(modele))
+    if (!flamme) throw new Error(`${this.item.name} : pas de « ${modele} »`)
+    const foyer = FOYERS.get(modele)
+    const [x, y] = fromBuildingLocal(flamme, 0, -(foyer ?? 0))
+    const loinDuMur = (a: number, cote: number) => {
+      const ecart = Math.min(ECART, cote / 2)
+      return clamp(a, ecart, cote - ecart)
+    }
+    const [u, v] = [loinDuMur(x - this.cadre[0], this.w), loinDuMur(y - this.cadre[1], this.d)]
+    return this.pose('light', u, v, { kind: SANS_SOURCE, color: foyer ? BRAISE : CHANDELLE, power })
   }
 
   /** With its back to a wall, or hung on it; a bed with its head. */
@@ -166,11 +193,11 @@ export class Meuble {
     return this
   }
 
-  /** A radio on it, where the game is saved under that name. */
-  radio(name: string, droite = 0): this {
+  /** A radio on this reading table, where the game is saved under that name. */
+  radio(name: string): this {
     const champs = { kind: 'sauvegarde', name, w: 1, d: 1, rot: this.item.rot }
-    this.piece.pose('trigger', ...this.aupres(droite, 0.5), champs)
-    return this.avec('radio', droite)
+    this.piece.pose('trigger', ...this.aupres(POSTE.droite, POSTE.appel), champs)
+    return this.avec('radio', POSTE.droite, POSTE.devant)
   }
 
   private aupres(droite: number, devant: number): Point2 {

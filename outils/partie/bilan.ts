@@ -13,6 +13,7 @@ const COLONNES: readonly [titre: string, valeur: (chiffres: Chiffres) => string 
   ['fired', c => parArme(c.tirees)],
   ['left', c => parArme(c.restent)],
   ['fewest', c => c.auPlusBas],
+  ['ran past', c => c.evites],
   ['damage', c => Math.round(c.degats)],
   ['kits', c => c.trousses],
   ['deaths', c => c.morts],

@@ -7,9 +7,11 @@ import { attendrePret } from '../pages.mjs'
 import { cartesDuJeu } from '../recit/cartes'
 import { Solveur } from '../recit/solveur'
 import { bilan } from './bilan'
+import { regler } from './options'
 import { promener } from './promenade.mjs'
 import { DELAI, Salle } from './salle'
-import { Seance } from './seance'
+import { type Options, Seance } from './seance'
+import type { SorteDeMains } from './types'
 import { visiter } from './visite.mjs'
 
 export type Noter = (nom: string, reussi: boolean, detail?: string) => void
@@ -26,7 +28,10 @@ interface Banc {
 export const EPREUVES: Readonly<Record<string, (banc: Banc) => Promise<void>>> = {
   A: banc => jouer(banc, 'from the title', ['A'], seance => seance.nouvellePartie()),
   BC: banc => jouer(banc, 'from chapter 6', ['B', 'C'], seance => seance.auChapitre(6)),
+  manette: banc => premierChapitre(banc, 'manette', { width: 2560, height: 1080 }),
+  tactile: banc => premierChapitre(banc, 'tactile', { width: 1280, height: 800 }),
   pages: ouvrirLesPages,
+  options: ({ salle, noter }) => regler(salle, noter),
   visite: ({ salle, noter }) => visiter(salle, noter),
   promenade: ({ salle, noter }) => promener(salle, noter),
 }
@@ -63,6 +68,34 @@ async function ouvrirLesPages({ jeu, salle, noter }: Banc): Promise<void> {
     } catch (erreur) {
       noter(`page ${fichier}`, false, (erreur as Error).message)
     }
+    await fermer()
+  }
+}
+
+/** With these hands alone, from the title and through every menu. */
+async function premierChapitre(
+  { salle, solveur, noter, hasard }: Banc,
+  mains: SorteDeMains,
+  taille: Options['taille'],
+): Promise<void> {
+  const seance = await Seance.ouvrir(salle, solveur, mains, {
+    invincible: true,
+    hasard,
+    mains,
+    taille,
+    menus: true,
+  })
+  const { suivi, fermer } = seance.poste
+  try {
+    await seance.nouvellePartie()
+    await seance.jouer('A', 1)
+    noter(`${mains}: chapter 1 without an error`, suivi.erreurs === 0)
+    noter(
+      `${mains}: every menu`,
+      seance.tournees.includes('charger') && seance.tournees.includes('papier'),
+      seance.tournees.join(', '),
+    )
+  } finally {
     await fermer()
   }
 }

@@ -15,7 +15,7 @@ import {
   type Sortie,
 } from '../recit/solveur'
 import { distance, Itineraire } from './itineraire'
-import type { Issue, Ordre, Point, Rapport } from './types'
+import { DERNIER_CHARGEUR, type Issue, type Ordre, type Point, type Rapport } from './types'
 
 /** Tries of one errand, by what came of them, before he leaves it. */
 const ESSAIS: Readonly<Record<Issue, number>> = { fait: 5, refuse: 3, coince: 6, derange: 80, fin: 1 }
@@ -110,6 +110,8 @@ export class Guide {
     const actions = actionsPossibles(map, etat).filter(action => this.voulue(action))
     const buts = (choix: Action[]) => choix.flatMap(action => this.butDAction(action, rapport) ?? [])
     if (rapport.charge) yield [this.abri(rapport.charge, rapport)]
+    if (rapport.boss && aCourt(rapport))
+      yield buts(actions.filter(({ item }) => item.kind === 'munitions' && item.floor === rapport.etage))
     if (rapport.boss) yield buts(actions.filter(({ item }) => item.id === rapport.boss))
     if (!etat.rebours) {
       yield [...buts(actions.filter(action => !sansRetour(action.item))), ...this.aSauver(rapport, etat)]
@@ -157,12 +159,16 @@ export class Guide {
     return { cle: fait, sorte, id: item.id, nom: item.name || item.id, but, lieux, partout }
   }
 
+  /** He tries every radio once in a game; after that, only those that he passes. */
   private aSauver({ partie, ou }: Rapport, etat: Etat): But[] {
     const plan = this.solveur.plan(etat.carte)
     const longtemps = partie.temps - this.sauveA > RADIO.apres
     return deType(plan.map, 'trigger')
       .filter(item => item.kind === 'sauvegarde' && estPresent(item, plan.map, etat))
-      .map(item => this.butDeBoite('sauver', item, PORTEES.bord, etat))
+      .map(item => ({
+        ...this.butDeBoite('sauver', item, PORTEES.bord, etat),
+        cle: `${etat.carte}:${item.id}`,
+      }))
       .filter(
         ({ cle, lieux: [lieu] }) =>
           !this.radios.has(cle) ||
@@ -193,6 +199,9 @@ export class Guide {
     return { cle, sorte: 'franchir', id: item?.id ?? '', nom, but: { x, y: 0, z }, lieux }
   }
 }
+
+const aCourt = ({ partie: { armes, munitions } }: Rapport) =>
+  armes.reduce((n, arme) => n + munitions[arme], 0) <= DERNIER_CHARGEUR
 
 const sansRetour = (item: MapItem) => item.kind === 'compte à rebours' || !!item.fin || !!destinationDe(item)
 

@@ -10,10 +10,15 @@ import { Salle } from './salle'
 import { Seance } from './seance'
 
 const PHOTOS = '.cache/partie'
+const MAINS = ['clavier', 'manette', 'tactile'] as const
+/** The game draws one pixel for three of the window: in the small one, a picture would lose Dada's hat. */
+const TAILLES = { photos: '1280x720', aveugle: '640x360' }
 const AIDE = `npm run partie -- [options]      from the title to ending A, then chapter 6 again to B and to C
   --chapitre=N     only that chapter, from its own starting kit; with --suite, on to the end
   --fins=ABC       the endings to play
   --photos=folder  where the pictures go (default: ${PHOTOS}); --sans-photos is many times faster
+  --mains=manette  or tactile, or clavier: with those hands alone, from the title, and through every menu
+  --taille=WxH     of the window (default: ${TAILLES.photos}, without pictures ${TAILLES.aveugle})
   --invincible     as in npm test
   --hasard=text    other luck
   --bavard         prints every errand and fight
@@ -26,6 +31,8 @@ const OPTIONS = {
   photos: { type: 'string' },
   'sans-photos': { type: 'boolean' },
   invincible: { type: 'boolean', default: false },
+  mains: { type: 'string' },
+  taille: { type: 'string' },
   hasard: { type: 'string', default: '' },
   bavard: { type: 'boolean' },
   epreuves: { type: 'string' },
@@ -37,7 +44,11 @@ export async function partie(args: string[], jeu: () => Promise<string>): Promis
   const { values: voulu } = parseArgs({ args, options: OPTIONS })
   const chapitre = Number(voulu.chapitre ?? 0)
   const fins = [...(voulu.fins ?? (chapitre ? 'A' : 'ABC'))] as EndingId[]
-  if (voulu.aide || !/^[ABC]+$/.test(fins.join('')) || !/^[0-6]$/.test(String(chapitre))) {
+  const mains = MAINS.find(nom => nom === voulu.mains)
+  const taille = voulu.taille ?? (voulu['sans-photos'] ? TAILLES.aveugle : TAILLES.photos)
+  const [width, height] = taille.split('x').map(Number)
+  const compris = mains === voulu.mains && width > 0 && height > 0
+  if (voulu.aide || !compris || !/^[ABC]+$/.test(fins.join('')) || !/^[0-6]$/.test(String(chapitre))) {
     console.log(AIDE)
     return voulu.aide ? 0 : 2
   }
@@ -48,8 +59,14 @@ export async function partie(args: string[], jeu: () => Promise<string>): Promis
 
   const salle = await Salle.ouvrir(await jeu())
   try {
-    const seance = await Seance.ouvrir(salle, new Solveur(cartesDuJeu()), 'partie', { ...voulu, photos })
-    await (chapitre ? seance.auChapitre(chapitre) : seance.nouvellePartie())
+    const seance = await Seance.ouvrir(salle, new Solveur(cartesDuJeu()), 'partie', {
+      ...voulu,
+      photos,
+      mains,
+      menus: !!mains,
+      taille: { width, height },
+    })
+    await (chapitre > (mains ? 1 : 0) ? seance.auChapitre(chapitre) : seance.nouvellePartie())
     for (const [i, fin] of fins.entries()) {
       if (i > 0) await seance.rejouer()
       const obtenue = await seance

@@ -10,7 +10,13 @@ import type { Reglages } from './types'
 /** Milliseconds. Only what hangs takes that long, however busy the machine. */
 export const DELAI = 600_000
 const TAILLE = { width: 640, height: 360 }
-const AVEUGLE: Reglages = { carteGraphique: 'rien', chauffe: false, invincible: false, hasard: '' }
+const AVEUGLE: Reglages = {
+  carteGraphique: 'rien',
+  chauffe: false,
+  invincible: false,
+  hasard: '',
+  mains: 'clavier',
+}
 
 export interface Poste {
   page: Page
@@ -37,7 +43,11 @@ export class Salle {
   /** A player's window, with storage of its own. */
   async poste(nom: string, reglages: Partial<Reglages> = {}, viewport = TAILLE): Promise<Poste> {
     const baseURL = `http://127.0.0.1:${(this.http.address() as AddressInfo).port}/`
-    const contexte = await this.navigateur.newContext({ viewport, baseURL })
+    const contexte = await this.navigateur.newContext({
+      viewport,
+      baseURL,
+      hasTouch: reglages.mains === 'tactile',
+    })
     contexte.setDefaultTimeout(DELAI)
     await contexte.addInitScript(
       `globalThis.__reglages = ${JSON.stringify({ ...AVEUGLE, ...reglages })};${this.pilote}`,

@@ -6,7 +6,7 @@ import { attendrePret } from '../pages.mjs'
 import type { Solveur } from '../recit/solveur'
 import { Guide } from './guide'
 import { DELAI, type Poste, type Salle } from './salle'
-import type { Chiffres, Ordre, Rapport } from './types'
+import type { Chiffres, Ordre, Rapport, SorteDeMains, Tournee } from './types'
 
 /** Whom he leaves in the cells for each ending. */
 const OUBLIES: Readonly<Record<EndingId, string[]>> = {
@@ -14,7 +14,7 @@ const OUBLIES: Readonly<Record<EndingId, string[]>> = {
   B: ['Kevin Dawson'],
   C: ['Kevin Dawson', 'Deputy Jo Pierce'],
 }
-/** Pages, waits for want of an idea, and a chapter's deaths and seconds, after which the game counts as lost. */
+/** Pages, waits on one of them for want of an idea, and a chapter's deaths and seconds, after which the game counts as lost. */
 const TROP = { pages: 120, morts: 12, attentes: 4, secondes: 3600 }
 /** Lines of the log that a failure shows. */
 const DERNIERES = 25
@@ -26,6 +26,11 @@ export interface Options {
   photos?: string
   /** Prints every errand and fight. */
   bavard?: boolean
+  mains?: SorteDeMains
+  /** Of the window. */
+  taille?: { width: number; height: number }
+  /** He goes through every menu: at the title, at the first radio, and with his first paper. */
+  menus?: boolean
 }
 
 export interface Resultat {
@@ -38,6 +43,8 @@ export interface Resultat {
 export class Seance {
   /** As far as he has got. */
   resultat: Resultat = { fin: null, chiffres: {}, accrocs: [] }
+  /** The rounds of the menus that he has made. */
+  readonly tournees: Tournee[] = []
   private readonly journal: string[] = []
 
   private constructor(
@@ -47,8 +54,12 @@ export class Seance {
   ) {}
 
   static async ouvrir(salle: Salle, solveur: Solveur, nom: string, options: Options): Promise<Seance> {
-    const { invincible, hasard, photos } = options
-    const poste = await salle.poste(nom, { invincible, hasard, carteGraphique: photos ? 'tout' : 'rien' })
+    const { invincible, hasard, photos, mains = 'clavier', taille } = options
+    const poste = await salle.poste(
+      nom,
+      { invincible, hasard, mains, carteGraphique: photos ? 'tout' : 'rien' },
+      taille,
+    )
     const seance = new Seance(poste, solveur, options)
     await poste.page.exposeFunction('__journal', (ligne: string) => seance.noter(ligne))
     if (!photos) return seance
@@ -71,6 +82,7 @@ export class Seance {
       __pilote.dessiner()
       await globalThis.__cliche?.('titre')
     })
+    if (this.options.menus) return this.parcourir('nouvellePartie')
     await page.keyboard.press('Enter')
     await Promise.all([page.waitForEvent('load'), page.keyboard.press('Enter')])
   }
@@ -95,6 +107,7 @@ export class Seance {
       if (!rapport) {
         ordre = null
         pages++
+        attentes = 0
         continue
       }
       const { partie, chiffres, issue } = rapport
@@ -109,6 +122,10 @@ export class Seance {
         guide.apprendre(rapport)
         if (issue !== 'derange') this.noter(`${situer(rapport)}  ${ordre.sorte} ${ordre.nom}: ${issue}`)
       }
+      if (ordre && this.options.menus && (await this.visiterLesMenus(rapport, ordre))) {
+        ordre = null
+        continue
+      }
       ordre = guide.choisir(rapport)
       if (ordre) continue
       if (++attentes > TROP.attentes) throw this.echec('finds nothing more to do', rapport)
@@ -116,6 +133,27 @@ export class Seance {
       guide.reprendre()
       await this.ordonner('attendre')
     }
+  }
+
+  /** Each round once. True when he has left the page: he has then loaded his save at the radio, and from the title. */
+  private async visiterLesMenus({ partie, issue }: Rapport, ordre: Ordre): Promise<boolean> {
+    const papier = partie.objets.some(({ sorte }) => sorte === 'document')
+    if (papier && !this.tournees.includes('papier')) await this.parcourir('papier')
+    if (ordre.sorte !== 'sauver' || issue !== 'fait' || this.tournees.includes('radio')) return false
+    await this.parcourir('radio')
+    await this.ordonner(null)
+    await this.parcourir('auTitre')
+    await this.parcourir('charger')
+    return true
+  }
+
+  /** Until the next page is ready. */
+  private async parcourir(tournee: Tournee): Promise<void> {
+    const { page, suivi } = this.poste
+    await page.evaluate(nom => __pilote.parcourir(nom), tournee).catch(siLaPagePart)
+    await attendrePret(page, suivi, { delai: DELAI })
+    this.tournees.push(tournee)
+    this.noter(`menus: ${tournee}`)
   }
 
   /** Null when the page has left meanwhile. */

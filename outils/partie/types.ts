@@ -1,11 +1,19 @@
 // What the guide, in Node, and the pilot, in the game's page, say to each other.
 import type { GameState, WeaponKey } from '../../src/jeu/types'
 
+/** Rounds, all guns together, at which he is short of them. */
+export const DERNIER_CHARGEUR = 15
+
 export interface Point {
   x: number
   y: number
   z: number
 }
+
+export type SorteDeMains = 'clavier' | 'manette' | 'tactile'
+
+/** A round of the menus; all but `papier` end with the page leaving. */
+export type Tournee = 'nouvellePartie' | 'papier' | 'radio' | 'auTitre' | 'charger'
 
 /** How a page is set up before the game starts. */
 export interface Reglages {
@@ -16,6 +24,7 @@ export interface Reglages {
   invincible: boolean
   /** Seeds the page's chance. */
   hasard: string
+  mains: SorteDeMains
 }
 
 /** One errand: walk this way, and at its end do that to the map item with this id. */
@@ -61,6 +70,8 @@ export interface Chiffres {
   restent: Cartouches
   /** The fewest rounds that he carried, all guns together. */
   auPlusBas: number
+  /** Enemies who came for him, and whom he ran past for want of rounds. */
+  evites: number
   degats: number
   trousses: number
   morts: number
@@ -73,6 +84,7 @@ export interface Pilote {
   faire(ordre: Ordre | 'attendre' | null): Promise<Rapport>
   /** From the last menu, back to the start of the last chapter. */
   rejouer(): Promise<void>
+  parcourir(tournee: Tournee): Promise<void>
   /** Steps until `vrai` holds, for so many seconds at most. With `dessin`, every frame is drawn. */
   jusqua(vrai: () => unknown, secondes: number, dessin?: boolean): Promise<boolean>
   dessiner(): void

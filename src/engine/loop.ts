@@ -6,6 +6,7 @@ import { MONSTER_SENSES } from '../creatures/monsters/senses'
 import { trample } from '../effects/air/trample'
 import { updateCharacterWetness } from '../effects/water/wetness'
 import { angleDelta, damp, ramp as ease } from '../shared/maths'
+import { Refill } from '../shared/refill'
 import { maskLayers } from './render/see-through'
 import type { Engine, Gait, Gun } from './types'
 
@@ -17,6 +18,7 @@ const IN_SCOPE = 0.85
 const _bore = new Ray()
 const _laser = new Vector3()
 const _here: Character[] = []
+const _hidden = new Refill<Object3D>()
 
 /** `step` is at most 0.1 s. */
 export function playerFrame(engine: Engine, step: number): void {
@@ -133,20 +135,21 @@ function sightAlongBore({ state, vp, life, civ, targets, weapons, laser }: Engin
 
 /** Transparent things, and in first person all that is his, would blur what lies behind them. */
 function listForDepth({ state, focus }: Engine): void {
-  const hidden = focus.hideInDepth
-  hidden.length = 0
   focus.eyes = state.fpK > FIRST_PERSON
   if (focus.eyes) {
-    hidden.push(state.dada!.mesh)
-    for (const key in state.mounts) add(hidden, state.mounts[key].strap)
-    for (const key in state.guns) hidden.push(state.guns[key].root)
+    _hidden.add(state.dada!.mesh)
+    for (const key in state.mounts) {
+      const { strap } = state.mounts[key]
+      if (strap) _hidden.add(strap)
+    }
+    for (const key in state.guns) _hidden.add(state.guns[key].root)
   }
-  for (const o of state.worldFx ?? []) hidden.push(o)
-  for (const o of state.impacts?.fx ?? []) hidden.push(o)
-  for (const o of state.footprints?.fx ?? []) hidden.push(o)
-  for (const o of state.torch?.hide(focus.eyes) ?? []) hidden.push(o)
+  _hidden.addAll(state.worldFx)
+  _hidden.addAll(state.impacts?.fx)
+  _hidden.addAll(state.footprints?.fx)
+  _hidden.addAll(state.torch?.hide(focus.eyes))
+  focus.hideInDepth = _hidden.done()
 }
-const add = (list: Object3D[], o: Object3D | null | undefined) => o && list.push(o)
 
 function lookThroughScope({ state }: Engine): void {
   const inScope = state.scope > IN_SCOPE

@@ -11,6 +11,7 @@ import {
   freezeRendering,
   showStartFailure,
   startLoadingScreen,
+  waitForEngine,
 } from './interface/chargement'
 import { makeElement } from './interface/elements'
 import { prewarmGame, prewarmStep } from './prechauffe'
@@ -52,7 +53,12 @@ async function lancerMoteur(carte: string, suite: string): Promise<void> {
 }
 
 async function montrerTitre(): Promise<void> {
+  // No shot is fired on the title: the engine is spared its warm-up, and draws nothing behind the loading screen.
+  globalThis.__chauffeAuJeu = true
   await lancerMoteur(DECOR_DU_TITRE, '&titre')
+  freezeRendering(globalThis.__player)
+  await waitForEngine()
+  globalThis.__chauffeAuJeu = false
   const { Titre } = await import('./titre')
   await new Titre().attach()
 }

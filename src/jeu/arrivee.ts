@@ -1,15 +1,16 @@
 // The start of a session, from the engine's first word to the chapter's card: the map's story is read, everything
 // of the visit is set up, Dada is put where he arrives, and the loading screen lifts.
 
-import { Vector3 } from 'three'
+import type { Vector3 } from 'three'
 import { SoundKit } from '../sons/son-kit'
-import { impactProbe, setGroundProvider } from '../wounds/shoot'
+import { setGroundProvider } from '../wounds/shoot'
 import { estUneAide } from './aides'
 import { brancher } from './boucle'
 import { GamepadController } from './commandes/manette'
 import { reformulerNotes } from './commandes/notes'
 import { taireSourisLiberee } from './commandes/souris'
 import { TouchControls } from './commandes/tactile'
+import { poserEchantillons } from './echantillons'
 import { chapterByNumber } from './etat/chapitres'
 import { translate } from './etat/langue'
 import { saveCurrentGame } from './etat/partie'
@@ -27,8 +28,6 @@ import { prewarmNextMap } from './prechauffe'
 import { SwingDoors } from './recit/battants'
 import { Escort } from './recit/escorte'
 import { gonePeople } from './recit/gens'
-import { exclamationSprite } from './recit/gens-marques'
-import { muzzleSprite } from './recit/gens-tir'
 import { chargerGestes } from './recit/gestes'
 import { montrerObjets } from './recit/objets'
 import { doorName } from './recit/portes'
@@ -54,7 +53,7 @@ export async function attach(jeu: Jeu): Promise<void> {
   if (jeu.p.finale?.etape) return epilogue(jeu)
 
   const preparation = jeu.preparerChargement()
-  const effacer = tirerABlanc(P)
+  const effacer = poserEchantillons(P)
   onVisible(P)
   await waitForPeople(P)
   await preparation
@@ -146,24 +145,10 @@ function ceuxQuiBougent({ dada, horde, civ, state }: Moteur): Vector3[] {
   return _bougent
 }
 
-/** Leaves a wound, a hole, debris and people's signs for the warm-up to compile; answers what takes them away again. */
-function tirerABlanc({ dada, vp, targets, state }: Moteur): () => void {
-  const [pieds, haut] = [dada.root.position.clone(), new Vector3(0, 1, 0)]
-  const sonde = impactProbe(dada)
-  const signes = [exclamationSprite(), muzzleSprite()]
-  vp.scene.add(sonde, ...signes)
-  targets.holes.add(pieds, haut)
-  state.impacts?.burst(pieds, haut, 'météore', 0.3)
-  return () => {
-    sonde.removeFromParent().geometry.dispose()
-    vp.scene.remove(...signes)
-    targets.holes.clear()
-    state.impacts?.clear()
-  }
-}
-
 async function epilogue(jeu: Jeu): Promise<void> {
+  const effacer = poserEchantillons(jeu.P)
   const [{ reprendre }] = await Promise.all([import('./fins/fins'), waitUntilReady(jeu.P)])
+  effacer()
   finishLoading()
   jeu.pret = true
   await reprendre(jeu)

@@ -26,6 +26,8 @@ export const PREWARM_MAPS: readonly PrewarmEntry[] = [
 /** Seconds that the bar gives a map before any was timed, and after which a map is passed over. */
 const PREWARM_BAR_SECONDS = 6
 const PREWARM_MAP_TIMEOUT = 120
+/** The names of renderers that have no graphics card. */
+const EN_LOGICIEL = /swiftshader|llvmpipe|basic render/i
 const MANETTE_MS = 100
 const TOUCHES_LIBRES = ['F11', 'F12']
 
@@ -87,8 +89,11 @@ export function prewarmNextMap(): void {
   partir('prechauffe')
 }
 
-async function nouvelleTournee(force: boolean): Promise<PrewarmRun> {
-  const empreinte = await shaderFingerprint()
+/** None without WebGL, where every map would only fail; nor unasked in software, where each takes minutes. */
+async function nouvelleTournee(force: boolean): Promise<PrewarmRun | null> {
+  const carte = carteGraphique()
+  if (carte === null || (!force && EN_LOGICIEL.test(carte))) return null
+  const empreinte = await shaderFingerprint(carte)
   const garde = readStoredJson(CLE_ETAT, {}) as { empreinte?: string; faites?: number }
   const i = !force && garde.empreinte === empreinte && Number.isInteger(garde.faites) ? garde.faites! : 0
   if (i < PREWARM_MAPS.length) writeStoredJson(CLE_ETAT, { empreinte, faites: i })
@@ -173,22 +178,19 @@ function remplir(part: number, transition: string): void {
 // ---------------------------------------------------------------------------------------------- the machine
 
 /** Changes with whatever makes compiled shaders useless: the build, the browser, the graphics card. */
-async function shaderFingerprint(): Promise<string> {
+async function shaderFingerprint(carte: string): Promise<string> {
   const version = await fetch('./version.json', { cache: 'no-cache' })
     .then(reponse => reponse.json())
     .catch(() => null)
-  return [
-    version?.empreinte ?? new URL(import.meta.url).pathname,
-    navigator.userAgent,
-    carteGraphique(),
-  ].join(' | ')
+  return [version?.empreinte ?? new URL(import.meta.url).pathname, navigator.userAgent, carte].join(' | ')
 }
 
-function carteGraphique(): string {
+function carteGraphique(): string | null {
   const gl = document.createElement('canvas').getContext('webgl2')
-  const info = gl?.getExtension('WEBGL_debug_renderer_info')
-  const nom = info ? gl!.getParameter(info.UNMASKED_RENDERER_WEBGL) : ''
-  gl?.getExtension('WEBGL_lose_context')?.loseContext()
+  if (!gl) return null
+  const info = gl.getExtension('WEBGL_debug_renderer_info')
+  const nom = info ? gl.getParameter(info.UNMASKED_RENDERER_WEBGL) : ''
+  gl.getExtension('WEBGL_lose_context')?.loseContext()
   return nom
 }
 

@@ -1,6 +1,6 @@
 import { MeshLambertMaterial, ShaderLib, type WebGLRenderer } from 'three'
 import { expect, test } from 'vitest'
-import { addPatch, copyPatches, patchNames, removePatch, type Shader } from './patch'
+import { addPatch, copyPatches, OCCLUSION_PATCH, patchNames, removePatch, type Shader } from './patch'
 
 function compiler(material: MeshLambertMaterial): Shader {
   const { vertexShader, fragmentShader } = ShaderLib.lambert
@@ -34,6 +34,17 @@ test('patches follow their chunk in the order of the list, the snap always first
   removePatch(copie, 'boue')
   expect(patchNames(copie)).toEqual(['snap', 'pluie'])
   expect(material.customProgramCacheKey()).toBe('snap|boue|pluie')
+})
+
+test('a person has one program, whether he was thinned out before he got wet or after', () => {
+  const cle = (...noms: string[]) =>
+    noms
+      .reduce((material, nom) => addPatch(material, suite(nom)), new MeshLambertMaterial())
+      .customProgramCacheKey()
+  expect(cle('pale', OCCLUSION_PATCH, 'mouille', 'film')).toBe(
+    cle('pale', 'mouille', 'film', OCCLUSION_PATCH),
+  )
+  expect(cle('mouille', 'pale')).not.toBe(cle('pale', 'mouille'))
 })
 
 test('a hook set by hand runs first and keeps its program apart', () => {

@@ -27,6 +27,8 @@ export interface ShaderPatch {
 
 /** The patch that stands first whenever it is on a material. */
 export const SNAP_PATCH = 'snap'
+/** The one that stands last: it comes sooner or later, and the order alone would make two programs. */
+export const OCCLUSION_PATCH = 'occ'
 
 const _listes = new WeakMap<Material, ShaderPatch[]>()
 const _signales = new Set<string>()
@@ -41,6 +43,7 @@ export function addPatch<M extends Material>(material: M, patch: ShaderPatch): M
   }
   if (liste.some(p => p.name === patch.name)) return material
   if (patch.name === SNAP_PATCH) liste.unshift(patch)
+  else if (liste.at(-1)?.name === OCCLUSION_PATCH) liste.splice(-1, 0, patch)
   else liste.push(patch)
   material.needsUpdate = true
   return material

@@ -10,6 +10,10 @@ export class Refill<T> {
     this.list[this.count++] = item
   }
 
+  addAll(items?: readonly T[] | null): void {
+    if (items) for (let i = 0; i < items.length; i++) this.add(items[i])
+  }
+
   /** The list now holds what was added since the last call, and nothing else. */
   done(): T[] {
     this.list.length = this.count

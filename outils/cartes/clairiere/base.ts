@@ -272,6 +272,14 @@ function chute(lieu: Chantier): void {
     [66.5, 13.2, { scale: 1.3, rot: 110 }],
     [26.5, 51.2, { scale: 0.9, rot: 300 }],
   ])
+  // what it shed over the woods lies along the hunters' path, each piece in sight of the last
+  lieu.semer('prop', 'fragment de météorite', [
+    [134.2, 84.6, { scale: 0.8, rot: 60 }],
+    [120.8, 26.4, { scale: 0.9, rot: 170 }],
+    [110.4, 16.4, { scale: 1.1, rot: 250 }],
+    [95.6, 17.4, { scale: 1.2, rot: 20 }],
+    [83.4, 7, { scale: 1.4, rot: 130 }],
+  ])
   lieu.pose('path', { name: '', kind: 'sentier', width: 6, pts: SILLON })
 
   const g = rngOf('clairière:chablis')

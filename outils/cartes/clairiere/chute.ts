@@ -4,6 +4,7 @@
 import type { MapDocument } from '../../../src/world/types'
 import { Chantier, cap, cercle } from '../chantier'
 import { dire, JO_ARMEE, pages } from '../distribution'
+import { allumer, BRAISE, LANTERNE, luire } from '../lueurs'
 import { CABANE, clairiere, METEORITE } from './base'
 
 const CAMESCOPE = "Kevin's Camcorder"
@@ -23,6 +24,8 @@ export function chute(): MapDocument {
   cratere(lieu)
   jetee(lieu)
   retour(lieu)
+  allumer(lieu, 'lanterne', LANTERNE)
+  allumer(lieu, 'fragment de météorite', BRAISE)
   return lieu.map
 }
 
@@ -154,6 +157,12 @@ function voitureDeDale(lieu: Chantier): void {
 }
 
 function marais(lieu: Chantier): void {
+  // Lionel marked the path for the night's hunt: where it leaves the road, and at the gap in the fence.
+  lieu.semer('prop', 'lanterne', [
+    [131.4, 97.4, { rot: 20 }],
+    [135.2, 65.6, { rot: 200 }],
+    [126.6, 54.8, { rot: 150 }],
+  ])
   dire(
     lieu,
     'The Deer',
@@ -172,7 +181,7 @@ function marais(lieu: Chantier): void {
   const { x, y } = CABANE
   lieu.semer('prop', 'lanterne', [[x - 3.4, y + 1.6, { rot: 270 }]])
   lieu.pose('item', { kind: 'soin', name: 'First Aid Kit', x: x - 2.8, y: y + 0.4 })
-  lieu.pose('item', { kind: 'munitions', name: '9mm Ammo Box', qty: 12, x: x - 2.6, y: y - 1.4 })
+  lieu.pose('item', { kind: 'munitions', name: '9mm Ammo Box', qty: 4, x: x - 2.6, y: y - 1.4 })
   lieu.pose('item', {
     kind: 'autre',
     name: '.30-30 Casing',
@@ -209,7 +218,7 @@ function cratere(lieu: Chantier): void {
     'Jo : Là, de l’autre côté. Une petite lumière rouge.',
   )
   const bord = { x: 36.4, y: 48.4 }
-  lieu.pose('light', { kind: 'néon clignotant', color: '#ff3020', power: 1, ...bord })
+  luire(lieu, bord, { color: '#ff3020', power: 1 })
   lieu.pose('item', {
     kind: 'objet de quête',
     name: CAMESCOPE,
@@ -231,7 +240,11 @@ function cratere(lieu: Chantier): void {
 
 /** The landing. Lionel lies where the lantern shows him, his keys beside his hand. */
 function jetee(lieu: Chantier): void {
-  lieu.semer('prop', 'lanterne', [[80.4, 63.2, { rot: 140 }]])
+  lieu.semer('prop', 'lanterne', [
+    [80.4, 63.2, { rot: 140 }],
+    [62.4, 52.2, { rot: 300 }],
+    [96.4, 82, { rot: 330 }],
+  ])
   lieu.pose('monster', {
     kind: 'zombie',
     name: 'Lionel',
@@ -304,5 +317,5 @@ function retour(lieu: Chantier): void {
     y: 116.4,
     radius: 4,
   })
-  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 6, x: 131.4, y: 106.2, si: RETOUR })
+  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 3, x: 131.4, y: 106.2, si: RETOUR })
 }

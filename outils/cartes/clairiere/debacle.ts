@@ -4,6 +4,7 @@
 import type { MapDocument, MapItem } from '../../../src/world/types'
 import { Chantier, cap, cercle } from '../chantier'
 import { BRODY, dire, ELI, LINDQVIST, MARSH, pages, VOZI } from '../distribution'
+import { allumer, LANTERNE, luire } from '../lueurs'
 import { AXE_DU_CAMP, clairiere, METEORITE } from './base'
 import { CAMION_DE_MUNITIONS, monterLeCamp, POSTE_DU_FOND, poser, rue, TENTES, VERS } from './camp'
 
@@ -28,6 +29,7 @@ export function debacle(): MapDocument {
   cratere(lieu)
   fond(lieu)
   eli(lieu)
+  allumer(lieu, 'lanterne', LANTERNE)
   return lieu.map
 }
 
@@ -126,7 +128,7 @@ function route(lieu: Chantier): void {
 
   lieu.pose('prop', { kind: 'voiture', variant: 1, x: 133.4, y: 109.6, rot: 150, traces: 12 })
   mort(lieu, 'garde armé', { x: 117.8, y: 102.6, rot: 200 })
-  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 6, x: 118.8, y: 101.8 })
+  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 3, x: 118.8, y: 101.8 })
   lieu.semer('prop', 'tonneau', [[112.6, 96, { variant: 3 }]])
   dire(
     lieu,
@@ -176,6 +178,8 @@ function laRue(lieu: Chantier): void {
     'projecteur',
     [40, 3.8, { rot: VERS.sud + 20 }],
     [20, -4, { rot: VERS.nord, eteint: true }],
+    [2, 17.5, { rot: VERS.nord - 6, eteint: true }],
+    [-12, -14, { rot: VERS.sud - 40, eteint: true }],
     [-22, -2.5, { rot: VERS.sud + 10 }],
   )
   poser(lieu, 'tonneau', [34.5, -3.6, { variant: 3 }])
@@ -193,7 +197,7 @@ function laRue(lieu: Chantier): void {
     d: 1.4,
     rot: VERS.sud,
   })
-  lieu.pose('light', { kind: 'lampe', color: '#ffc880', power: 3, ...rue(a, b + 1) })
+  luire(lieu, rue(a, b + 1), { color: '#ffc880', power: 3 })
   lieu.pose('item', {
     kind: 'document',
     name: 'Registre du sergent Brody',
@@ -206,6 +210,7 @@ function laRue(lieu: Chantier): void {
   })
 
   const [ai, bi] = TENTES.infirmerie
+  luire(lieu, rue(ai, bi), { color: '#ffc880', power: 1.5 })
   lieu.pose('npc', {
     ...MARSH,
     behavior: 'parle',
@@ -244,31 +249,32 @@ function laRue(lieu: Chantier): void {
   })
 }
 
-/** Of the dome there is only the ring where it stood. */
+/** The rock has turned, and the dome with it: its airlock no longer faces the street, nor the last ending's camera. */
 function cratere(lieu: Chantier): void {
   const [x, y] = METEORITE
+  lieu.pose('prop', { kind: 'enceinte de verre', name: '', x, y, rot: AXE_DU_CAMP + 70 })
   lieu.pose('zone', { name: 'Vapeurs du cratère', kind: 'danger', pts: cercle(x, y, 8, 8, 16) })
   poser(
     lieu,
     'fragment de météorite',
-    [11, 5, { scale: 1.4, rot: 40 }],
-    [9, -7.5, { scale: 1.1, rot: 160 }],
+    [13.5, 4.5, { scale: 1.4, rot: 40 }],
+    [1.5, 14.5, { scale: 1.1, rot: 160 }],
     [14.5, -4.5, { scale: 0.8, rot: 290 }],
   )
   poser(lieu, 'totem', [12.5, 8.5, { rot: VERS.jetee + 30 }], [12, -9.8, { rot: VERS.jetee - 30 }])
   dire(
     lieu,
-    'No Dome',
+    'The Dome',
     { ...rue(19, 0), w: 26, rot: AXE_DU_CAMP },
-    'Vozi : On marche sur du verre.',
-    'Dada : Elle n’est pas sortie. Elle a seulement… inspiré.',
+    'Vozi : Le sas était en face, ce matin.',
+    'Dada : Elle s’est retournée. Comme dans un lit.',
   )
   lieu.pose('npc', {
     ...LINDQVIST,
     behavior: 'parle',
     pose: 'assis',
-    ...rue(3, -10.4),
-    rot: VERS.sud + 15,
+    ...rue(9.6, 15),
+    rot: VERS.jetee - 20,
     salut: 'Chut. Elle dort.',
     texte: pages(
       'Lindqvist : Ils ne m’ont rien fait. J’ai ouvert le sas, alors ils ne m’ont rien fait.',
@@ -278,7 +284,7 @@ function cratere(lieu: Chantier): void {
     redit: 'Lindqvist : Trente-sept degrés.',
   })
   soldats(lieu, 'The Watch', 'dort', { ...rue(-3, 17), count: 2, radius: 3 })
-  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 6, ...rue(-5.2, 15.2) })
+  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 3, ...rue(-5.2, 15.2) })
 }
 
 function fond(lieu: Chantier): void {

@@ -4,6 +4,7 @@
 import type { MapDocument, MapItem } from '../../../src/world/types'
 import { Chantier, cap } from '../chantier'
 import { BRODY, dire, JO_ARMEE, LINDQVIST, MARSH_EN_COMBINAISON, pages, REYES, VOZI } from '../distribution'
+import { luire } from '../lueurs'
 import { AXE_DU_CAMP, clairiere, METEORITE } from './base'
 import { BARRIERE, CAMION_DE_MUNITIONS, monterLeCamp, POSTE_DU_FOND, poser, rue, TENTES, VERS } from './camp'
 
@@ -140,7 +141,7 @@ function jetee(lieu: Chantier): void {
     redit:
       'Brody : Ce camion-là, personne n’y touche. Il y a de quoi refaire le cratère. La clé ne me quitte pas.',
   })
-  lieu.pose('item', { kind: 'munitions', name: '9mm Ammo Box', qty: 12, si: '—', ...rue(51, -4) })
+  lieu.pose('item', { kind: 'munitions', name: '9mm Ammo Box', qty: 6, si: '—', ...rue(51, -4) })
   // In the tool box across the pickup's bed.
   const coffre = { requis: "Lionel's Truck Key", contenant: 'dans un contenant' }
   lieu.pose('item', { kind: 'arme', name: 'Remington 870 Shotgun', x: 84.6, y: 66.2, ...coffre })
@@ -207,6 +208,10 @@ function laRue(lieu: Chantier): void {
     'CRANE, Silas. Né en 1932. Arrive à pied à Elk Hollow en 1971. Fonde l’Église de l’Étoile du Matin. Aucune plainte en vingt-deux ans. Aucun départ non plus.',
     'Derniers entrés : BRENNER, Eli, 1992. REYES, Daniel, 1989 — ce nom est rayé au stylo, plusieurs fois.',
   )
+
+  // no dawn gets through the canvas
+  for (const [long, large] of [TENTES.infirmerie, TENTES.morgue, TENTES.dortoir])
+    luire(lieu, rue(long, large), { color: '#fff0d8', power: 2 })
 
   const [ai, bi] = TENTES.infirmerie
   lieu.pose('item', { kind: 'soin', name: 'First Aid Kit', ...rue(ai + 0.8, bi + 0.5) })
@@ -340,7 +345,7 @@ function fond(lieu: Chantier): void {
     x: 9,
     y: 9,
   })
-  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 6, x: 8, y: 7.6 })
+  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 3, x: 8, y: 7.6 })
   lieu.pose('monster', {
     kind: 'créature',
     name: "Lionel's Dog",
@@ -349,7 +354,7 @@ function fond(lieu: Chantier): void {
     x: 125.6,
     y: 42.6,
   })
-  lieu.pose('item', { kind: 'munitions', name: '12-Gauge Shells', qty: 1, x: 124.7, y: 36.9 })
+  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 3, x: 124.7, y: 36.9 })
 }
 
 /** Those who have work to do, and nothing to say. */

@@ -14,6 +14,7 @@ const groupe = (...quoi: Parameters<typeof N.groupe>) => ({ ...N.groupe(...quoi)
 
 export function cave({ cave }: Manoir): void {
   cave.pied.paroi('E', [1.1, 'racines:1'])
+  cave.pied.meuble('bougies', 2.7, 0.5)
   cave.pied.dire(
     DESCENTE,
     { ...CH6, boite: [0.2, 0.2, 3, 2.4] },
@@ -49,7 +50,8 @@ function vins(p: Piece): void {
 
 function ossuaire(p: Piece): void {
   p.pose('light', 4, 3, N.LUEUR)
-  p.paroi('O', [3, 'os'], [4.6, 'os'], [6.8, 'cocon:0'])
+  p.paroi('O', [3, 'os'], [4.6, 'os'], [6.8, 'cocon:0'], [3.8, 'chaînes'])
+  p.paroi('E', [1.6, 'crochets:1'], [3.8, 'graffiti:3'])
   p.paroi('S', [2.6, 'os'], [4.6, 'cocon:1'], [6.6, 'os'], [8.6, 'racines:1'])
   p.paroi('N', [5, 'os'], [6.6, 'graffiti:4'], [8.4, 'cocon:2'], [6.6, 'bougies'])
   p.meubler(
@@ -58,6 +60,8 @@ function ossuaire(p: Piece): void {
     ['racines:0', 8, 5.6],
     ['candélabre', 9.8, 4.9],
     ['os', 6.5, 3.6, 70],
+    ['os', 5.5, 5.5, 160],
+    ['sang:1', 7.6, 6.9, 80],
   )
   p.dire(
     OSSEMENTS,
@@ -84,7 +88,14 @@ function baptistere(p: Piece, vestiaire: Piece): void {
     arme: 'mixte',
   })
 
-  vestiaire.paroi('E', [1.8, 'crochets:1'], [4.4, "banc d'église"])
+  vestiaire.paroi(
+    'E',
+    [1.8, 'crochets:1'],
+    [4.4, "banc d'église"],
+    [4.4, 'graffiti:1'],
+    [6.2, 'tête de cerf:2'],
+  )
+  vestiaire.meuble('tapis:2', 2, 3.6)
   vestiaire.paroi('N', [1.6, 'armoire:1'])
   vestiaire.paroi('O', [1.8, 'candélabre'])
   vestiaire
@@ -105,15 +116,20 @@ function geole(p: Piece, cellules: readonly Piece[]): void {
   p.paroi('O', [1.25, 'chaise:2'])
   p.meuble('sang:1', 16, 1.3, 90)
   for (const [i, cellule] of cellules.entries()) {
-    cellule.paroi('S', [2.25, 'chaînes'], [3.8, 'seau:1'])
+    cellule.paroi('S', [2.25, 'chaînes'])
+    cellule.meuble(i === 1 ? 'seau:1' : 'seau:0', 3.65, 3.1)
     cellule.paroi('E', [2, `graffiti:${i % 2 ? 4 : 3}`])
     cellule.meubler(['paille', 0.95, 2.7, 8 * i], ['bougies', 3.9, 0.7])
   }
   const [premiere, deKevin, deJo, derniere] = cellules
-  premiere.meuble('os', 2.4, 2.8)
+  premiere.meuble('os', 2.1, 2.8)
+  // Kevin has been brought a churn of sap every day, and a chair for who waits to see him drink; Jo fought
+  deKevin.paroi('S', [1.2, 'graffiti:0'])
+  deKevin.paroi('O', [1, 'chaise:2'])
+  deJo.meuble('sang:1', 2.3, 1.9, 10)
   derniere.meuble('racines:0', 2.4, 2.4)
   derniere.pose('item', 3, 2.6, { ...N.BALLES, ...CH6 })
-  for (const cellule of [deKevin, deJo]) cellule.pose('light', 3.4, 1.2, { ...N.LUEUR, power: 0.6 })
+  for (const cellule of cellules) cellule.aviver('bougies', 0.6)
   const captif = { ...CH6, behavior: 'parle', pose: 'attaché', compte: 'oui' }
   deKevin.pose('npc', 2.25, 2.9, {
     ...KEVIN,
@@ -126,10 +142,10 @@ function geole(p: Piece, cellules: readonly Piece[]): void {
       'Dada : Très. Tu vas voir comme c’est bon.',
     ),
   })
+  // She doesn't wait for the scene in the library: a game begun at chapter 5 has no memory of it.
   deJo.pose('npc', 2.25, 2.9, {
     ...JO,
     ...captif,
-    si: N.JO_ENLEVEE,
     texte: 'Jo : Les fers, Harlan. C’est la même clé que la grille.',
     requis: N.CLE_DES_CELLULES,
     avec: pages(
@@ -151,8 +167,8 @@ function chaufferie(p: Piece, soute: Piece): void {
   p.paroi('N', [9.8, 'chaudière'], [2.4, 'racines:1'], [6.6, 'racines:1'])
   p.paroi('S', [8, 'outils:1'], [10.2, 'bidons:0'], [1.2, 'tonneau:0'])
   p.meubler(['racines:0', 4.5, 1.2], ['chaise:2', 8.8, 4, 20], ['seau:1', 12.2, 2.6])
-  p.contre('O', 3.4, 'coffre').radio('Radio de la chaufferie')
-  p.contre('O', 5.2, 'caisses:1').objet({ ...N.BOITE, ...CH6, qty: 24 })
+  p.contre('O', 3.4, 'table:1').radio('Radio de la chaufferie')
+  p.contre('O', 5.2, 'caisses:1').objet({ ...N.BOITE, ...CH6 })
   p.dire(
     'The Roots',
     { ...CH6, boite: [2, 4.6, 7, 7.2] },
@@ -160,7 +176,8 @@ function chaufferie(p: Piece, soute: Piece): void {
   )
   soute.paroi('N', [1.6, 'tas de bois:0'], [4.2, 'tas de bois:1'])
   soute.paroi('E', [3, 'caisses:0'], [5.6, 'bidons:1'])
-  soute.meuble('candélabre', 2.2, 6.8)
+  soute.paroi('O', [3.2, 'bidons:1'])
+  soute.meubler(['candélabre', 2.2, 6.8], ['billot', 3.4, 3.3, 25], ['outils:0', 5.4, 6.9, 320])
   soute
     .contre('S', 3.6, 'coffre')
     .objet({ ...N.TROUSSE, ...CH6 }, -0.25)
@@ -199,8 +216,9 @@ function coeur(p: Piece): void {
     ['candélabre', 0.8, 16.2],
     ['candélabre', 16.2, 8.2],
   )
-  p.pose('item', 1.6, 15.6, { ...N.CHARGEUR, ...CH6 })
-  p.pose('item', 15.4, 8.4, { ...N.CHARGEUR, ...CH6 })
+  // Six hits end it. These can't be had before the fight, so who comes with empty guns has four rounds for each.
+  p.pose('item', 1.6, 15.6, { ...N.BOITE, ...CH6 })
+  p.pose('item', 15.4, 15, { ...N.BOITE, ...CH6 })
   p.dire(
     COEUR,
     { ...CH6, kind: 'cinématique', boite: [0.2, 13.6, 16.8, 15.8] },

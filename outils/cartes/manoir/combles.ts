@@ -12,13 +12,23 @@ export function combles({ haut, toit }: Manoir): void {
   soupente(toit.soupente)
   breche(toit.breche)
   toit.tour.paroi('O', [1.2, 'caisses:0'], [4, 'graffiti:0'], [4, 'bougies'])
+  toit.tour.paroi('O', [2.6, 'fauteuil:1'], [5.4, 'tableau:8'])
   toit.tour.meuble('candélabre', 4.95, 8.1)
+  toit.palier.meuble('bougies', 1.65, 0.9)
   observatoire(toit.observatoire)
 }
 
 function grenier(p: Piece): void {
   p.paroi('O', [2.4, 'armoire:1'], [4.4, 'caisses:0'], [6.6, 'canapé:1'])
-  p.paroi('S', [6.4, 'caisses:0'], [14.4, 'tonneau:0'])
+  p.paroi(
+    'S',
+    [6.4, 'caisses:0'],
+    [14.4, 'tonneau:0'],
+    [5, 'armoire:1'],
+    [7.6, 'tonneau:1'],
+    [1, 'caisses:0'],
+  )
+  p.meubler(['piano', 4.1, 4.9, 100], ['tapis:0', 5, 4.4, 25], ['fauteuil:1', 5.9, 5.75, 200])
   p.paroi('E', [2, 'armoire:1'], [4.2, 'horloge'])
   p.meubler(
     ['fauteuil:1', 5.2, 3.4, 130],
@@ -27,6 +37,7 @@ function grenier(p: Piece): void {
     ['buste', 13.8, 4.2, 320],
   )
   p.meubler(['table:4', 13.6, 0.7], ['canapé:1', 13, 6.2, 90], ['seau:0', 7.9, 1.2], ['bougies', 16.2, 8.8])
+  p.pose('light', 5.4, 1.6, { ...N.LUNE, power: 1.3 })
   p.pose('monster', 14.9, 3.2, {
     ...groupe('What Was Stored', 'créature', 'embuscade', N.APPEL),
     radius: 1,
@@ -37,6 +48,9 @@ function grenier(p: Piece): void {
 function mansarde(p: Piece): void {
   p.paroi('S', [1.6, 'lit:2'], [4, 'lit:2'], [6.6, 'lit:1'], [2.8, 'table:4'])
   p.paroi('E', [1.6, 'commode'], [3.6, 'graffiti:4'])
+  p.paroi('O', [1.4, 'armoire:1'])
+  p.paroi('S', [5.3, 'chaise:2'], [6.6, 'tableau:7'])
+  p.meubler(['tapis:1', 4.6, 2.6, 85], ['bougies', 7.6, 4.2])
   p.contre('N', 6, 'coffre')
     .objet(N.TROUSSE, -0.25)
     .objet(
@@ -62,6 +76,11 @@ function soupente(p: Piece): void {
   p.paroi('S', [5.6, 'tableau:12'], [9.4, 'tonneau:2'])
   p.meubler(['ours', 9.6, 6.4, 280], ['table:4', 5.2, 8.7], ['candélabre', 4.6, 0.6], ['seau:0', 8.6, 4])
   p.contre('N', 3.4, 'coffre')
+  p.pose('monster', 5.2, 5, {
+    ...groupe('Under the Dust Sheets', 'zombie', 'dort', N.APPEL),
+    count: 2,
+    radius: 1,
+  })
 }
 
 function breche(p: Piece): void {
@@ -104,7 +123,11 @@ function observatoire(p: Piece): void {
     ['candélabre', 1.7, 6.3],
   )
   p.paroi('N', [4.2, 'bibliothèque:3'])
-  p.contre('O', 4.2, 'table:1')
+  p.meubler(['symbole:1', 4.2, 4], ['chevalet:0', 2, 2, 135])
+  p.contre('O', 4.2, 'table:1').radio('Radio de la coupole')
+  // The way down is the worst of the house: a rest before it.
+  p.pose('item', 2.7, 6, N.TROUSSE)
+  p.pose('light', 5.8, 4, { ...N.LUNE, power: 1.3 })
   p.contre('E', 4.2, 'coffre').objet({
     ...CH4,
     kind: 'objet de quête',

@@ -6,7 +6,6 @@ import { CH4, groupe } from './noms'
 import type { Manoir } from './plan'
 
 const TOILES = 'The Paintings'
-const MASQUES = 'The Masks'
 
 export function etageEst({ haut }: Manoir): void {
   bureau(haut.bureau)
@@ -38,8 +37,8 @@ function bureau(p: Piece): void {
       ),
       0.6,
     )
-  p.contre('E', 3.6, 'coffre').radio('Radio du bureau de Crane')
-  p.contre('S', 2.8, 'coffre').objet(N.BALLES)
+  p.contre('E', 3.6, 'table:1').radio('Radio du bureau de Crane')
+  p.contre('S', 2.8, 'coffre')
 }
 
 /** Eli's dreams, in the order in which they come true. The last faces the wall. */
@@ -53,6 +52,8 @@ function visions(p: Piece): void {
   p.paroi('O', [4.4, 'tableau:11'], [10.4, 'tableau:15'])
   p.paroi('E', [5.6, 'tableau:13'], [12.4, 'graffiti:3'])
   p.paroi('S', [2.4, 'graffiti:5'], [7.8, 'tableau:14'])
+  p.paroi('N', [2.6, 'tableau:16'], [8.6, 'canapé:1'])
+  p.meubler(['tapis:0', 5, 6.6, 20], ['chaise:2', 4.6, 5.7, 170], ['bougies', 7.2, 12.9])
   p.contre('E', 5.6, 'coffre').objet({
     ...N.ecrit(
       'Painting: The Fall',
@@ -87,8 +88,9 @@ function infirmerie(p: Piece): void {
   p.paroi('E', [3.9, 'évier'])
   p.paroi('N', [7.6, 'table:4'], [5.6, 'seau:1'], [6.6, 'graffiti:4'])
   p.meubler(['sang:0', 4.6, 3.2], ['chaise:2', 2.45, 6.1, 10])
+  p.pose('light', 3, 4, { ...N.LUNE, power: 0.6 })
   p.pose('item', 4.6, 5.9, N.TROUSSE)
-  p.pose('item', 7.4, 3, { ...N.BOITE, ...CH4, si: N.DONNE })
+  p.pose('item', 7.4, 3, { ...N.BOITE, ...CH4, qty: 6, si: N.DONNE })
   p.pose('npc', 7.4, 3, {
     ...CH4,
     name: 'Frère Daniel',
@@ -121,6 +123,8 @@ function atelier(p: Piece): void {
     [5.8, 'tas de bois:1'],
   )
   p.paroi('N', [2, 'crochets:1'], [4.4, 'crochets:1'], [6.3, 'outils:2'])
+  p.meubler(['tapis:1', 3.4, 3.6, 100], ['sang:2', 6.2, 4.4])
+  p.paroi('E', [1.5, 'tête de cerf:3'], [5.4, 'tête de cerf:2'])
   p.paroi('S', [3.5, 'plan de travail:1'], [6.7, 'bidons:1'], [9.2, 'tonneau:1'])
   p.meubler(
     ['billot', 5.6, 3.9, 15],
@@ -135,7 +139,7 @@ function atelier(p: Piece): void {
     ),
   )
   p.dire(
-    MASQUES,
+    N.MASQUES,
     { ...CH4, boite: [1.4, 2, 5, 5.8] },
     'Dada : Chaque masque a un nom, à l’intérieur. Celui-ci n’est pas sec. « Harlan. »',
   )
@@ -154,9 +158,9 @@ function silence(p: Piece): void {
     ['table:3', 2.9, 5.9, 20],
   )
   p.meubler(['candélabre', 6.4, 0.55])
-  p.pose('item', 6.2, 3.7, N.CARTOUCHES)
+  p.pose('item', 6.2, 3.7, N.ENTAME)
   p.pose('monster', 4, 3.5, {
-    ...groupe('The Unquiet', 'zombie', 'erre', MASQUES),
+    ...groupe('The Unquiet', 'zombie', 'erre', N.MASQUES),
     count: 2,
     radius: 2,
     coriace: 0,
@@ -169,5 +173,5 @@ function cellule(p: Piece): void {
   p.paroi('O', [1.6, 'armoire:1'], [4, 'tableau:1'], [4, 'bougies'])
   p.paroi('S', [5.2, 'commode'])
   p.meubler(['paille', 2.2, 3.6, 95], ['symbole:1', 2.5, 3.5])
-  p.contre('N', 5.8, 'coffre').objet(N.CHARGEUR)
+  p.contre('N', 5.8, 'coffre').objet(N.ENTAME)
 }

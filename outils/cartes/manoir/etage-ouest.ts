@@ -5,10 +5,11 @@ import { CH4, groupe } from './noms'
 import type { Manoir } from './plan'
 
 const SOUFFLES = 'One Breath'
+const BAIN = 'Wet Feet'
 const BOUDOIR = 'The Boudoir'
 
 export function etageOuest({ haut }: Manoir): void {
-  haut.service.paroi('E', [5.5, 'graffiti:0'], [9.6, 'chaise:2'], [1, 'bougies'])
+  haut.service.paroi('E', [5.5, 'graffiti:0'], [9.6, 'chaise:2'], [5.5, 'bougies'])
   couloir(haut.couloirOuest)
   dortoir(haut.dortoir)
   gouvernante(haut.gouvernante)
@@ -21,25 +22,28 @@ export function etageOuest({ haut }: Manoir): void {
 
 function couloir(p: Piece): void {
   p.paroi('N', [5.6, 'graffiti:1'], [2.4, 'tableau:11'], [10.3, 'graffiti:2'])
-  p.paroi('S', [6.3, 'tableau:16'], [15, 'tableau:7'])
+  p.paroi('S', [6.3, 'tableau:16'], [15, 'tableau:7'], [15, 'console'])
   p.meubler(['tapis:2', 5, 1.3, 90], ['tapis:2', 13.4, 1.3, 90], ['bougies', 7.3, 0.5], ['table:4', 0.7, 0.7])
   p.dire(
     SOUFFLES,
     { ...CH4, boite: [13.5, 0.3, 16.7, 2.3] },
     'Dada : Ça respire, au bout du couloir. Plusieurs poitrines, un seul souffle.',
   )
+  // They have come to try his mask on him, and see him at the attic door. They won't follow him off their storey.
+  p.pose('monster', 6.5, 1.3, {
+    ...groupe('The Fitting', N.SECTE, 'dort', N.MASQUES),
+    count: 3,
+    arme: 'mixte',
+    rot: 90,
+  })
+  p.pose('monster', 12.5, 1.3, { ...groupe('La baigneuse', 'zombie', 'immobile', BAIN), radius: 1 })
 }
 
 /** Three of them keep watch over the sleepers' beds with their faces to the wall; the pass key lies behind their backs. */
 function dortoir(p: Piece): void {
   for (const v of [1.2, 2.9, 4.7, 6.4, 8.2, 9.9]) p.contre('O', v, 'lit:2')
   for (const v of [3, 4.7, 6.5]) p.contre('E', v, 'lit:2')
-  p.meubler(
-    ['paille', 5.2, 9.7, 80],
-    ['seau:0', 2.7, 3.8],
-    ['chaise:2', 5.7, 6.1, 120],
-    ['bougies', 4.4, 5.4],
-  )
+  p.meubler(['paille', 5.2, 9.7, 80], ['seau:0', 2.7, 3.8], ['chaise:2', 5.7, 6.1, 120])
   p.paroi(
     'N',
     [6.9, 'graffiti:0'],
@@ -48,7 +52,8 @@ function dortoir(p: Piece): void {
     [9.5, 'armoire:1'],
     [3.5, 'graffiti:4'],
   )
-  p.pose('light', 5.4, 5.2, N.LUEUR)
+  p.meuble('bougies', 4.4, 5.4)
+  p.pose('light', 4.8, 6, N.LUEUR)
   p.paroi('S', [5.4, 'graffiti:1'])
   p.meubler(
     ['lit:2', 5.1, 4.4, 268],
@@ -64,6 +69,11 @@ function dortoir(p: Piece): void {
     ),
     0.2,
   )
+  p.dire(
+    BAIN,
+    { ...CH4, boite: [2.6, 4.5, 6.2, 8.1] },
+    'De l’autre côté du couloir, un baquet se renverse. Puis des pieds mouillés, sur le parquet.',
+  )
   p.pose('monster', 6.9, 2.2, {
     ...groupe('The Sisters', N.SECTE, 'dort', SOUFFLES),
     count: 3,
@@ -73,7 +83,8 @@ function dortoir(p: Piece): void {
 
 function gouvernante(p: Piece): void {
   p.paroi('E', [3.9, 'lit:2'], [1.2, 'armoire:1'], [3.9, 'tableau:7'])
-  p.paroi('S', [3.2, 'commode'])
+  p.paroi('S', [3.2, 'commode'], [1.7, 'tableau:2'], [4.7, 'chaise:2'])
+  p.paroi('N', [2, 'horloge'], [5.3, 'sonnettes'])
   p.meubler(['tapis:1', 3.2, 2.8], ['fauteuil', 1.1, 4.2, 55], ['plante:1', 0.8, 0.8])
   p.contre('O', 2.4, 'coffre')
     .objet(N.TROUSSE, -0.25)
@@ -96,7 +107,6 @@ function bain(p: Piece): void {
   )
   p.paroi('E', [2.8, 'commode'])
   p.paroi('O', [3.9, 'graffiti:3'], [1.9, 'évier'])
-  p.pose('item', 2.4, 4.7, N.CHARGEUR)
 }
 
 /** Kevin's first night. They were kind to him. */
@@ -124,6 +134,7 @@ function enfants(p: Piece, lingerie: Piece): void {
   p.meubler(['tapis:1', 5, 4.8], ['ours', 1, 6.6, 60], ['bougies', 5, 4.9], ['fauteuil:1', 7.6, 6.5, 320])
   p.meubler(['chaise:2', 4.1, 4.8, 90], ['chaise:2', 5.9, 4.9, 270], ['chaise:2', 5, 5.8, 0])
   p.meuble('table:4', 5.5, 0.5)
+  p.paroi('S', [3.3, 'coffre'], [5.4, 'chevalet:2'])
   p.dire(
     'The Nursery',
     { ...CH4, boite: [7, 2.4, 9.7, 4.8] },
@@ -132,14 +143,16 @@ function enfants(p: Piece, lingerie: Piece): void {
 
   lingerie.paroi('O', [1.4, 'armoire:1'])
   lingerie.paroi('E', [1.6, 'crochets:1'])
-  lingerie.contre('N', 2, 'coffre').objet(N.CHARGEUR).avec('table:4', 0.9, 0.05)
+  lingerie.contre('N', 2, 'coffre').objet(N.ENTAME).avec('table:4', 0.9, 0.05)
 }
 
 function chambre(p: Piece): void {
   p.paroi('N', [5.5, 'lit:0'], [3.9, 'table:4'], [0.9, 'plante:0'])
   p.paroi('O', [5.5, 'cheminée:1'], [2.4, 'tableau:0'], [9, 'armoire:1'])
   p.paroi('E', [6.6, 'commode'], [9, 'tableau:1'], [9, 'canapé:1'])
-  p.paroi('S', [2.6, 'tableau:17'])
+  p.paroi('S', [2.6, 'tableau:17'], [2.6, 'console'], [7.7, 'horloge'])
+  p.paroi('N', [7.1, 'table:4'], [8.2, 'racines:1'])
+  p.meubler(['sang:1', 5.9, 4.4, 10], ['chaise:1', 7.2, 6.2, 250], ['buste', 0.6, 3.6, 90])
   p.meubler(
     ['tapis:0', 4.6, 5.4],
     ['fauteuil', 2.5, 4, 235],
@@ -160,15 +173,13 @@ function boudoir(p: Piece): void {
   p.paroi('E', [1.6, 'armoire:1'], [5.4, 'canapé'], [5.4, 'tableau:9'], [8.4, 'tableau:5'])
   p.paroi('S', [1.8, 'commode'])
   p.meubler(['tapis:2', 1.5, 5.8], ['chaise:1', 2.4, 8.6, 20], ['candélabre', 0.5, 0.6])
-  p.contre('O', 8.2, 'coffre')
-    .objet(N.BALLES, -0.25)
-    .objet(
-      N.ecrit(
-        'Dernière lettre de Margaret',
-        '2 mai 1902. Edmund, nous t’avons enterré mardi. Je te prie de ne plus monter.',
-        'Je t’entends dans la chambre, à côté, qui cherches tes pantoufles. J’ai pris les balles de ta carabine. Je sais maintenant qu’une fois ne suffit pas.',
-      ),
-      0.25,
-    )
+  p.contre('O', 8.2, 'coffre').objet(
+    N.ecrit(
+      'Dernière lettre de Margaret',
+      '2 mai 1902. Edmund, nous t’avons enterré mardi. Je te prie de ne plus monter.',
+      'Je t’entends dans la chambre, à côté, qui cherches tes pantoufles. J’ai pris les balles de ta carabine. Je sais maintenant qu’une fois ne suffit pas.',
+    ),
+    0.25,
+  )
   p.dire(BOUDOIR, { ...CH4, boite: [0.3, 7, 3.3, 10.7] })
 }

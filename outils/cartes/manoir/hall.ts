@@ -23,7 +23,10 @@ function hall(p: Piece): void {
   p.paroi('E', [6.8, 'tête de cerf:0'], [17.5, 'tableau:1'])
   p.paroi('S', [4.9, 'plante:0'], [9.1, 'plante:0'], [1.5, "banc d'église"], [12.5, 'coffre'])
   p.paroi('N', [11.6, 'graffiti:1'])
-  p.contre('O', 12.4, 'coffre').radio('Radio du grand hall')
+  // the one fire that is tall enough to hide a lamp that flickers
+  p.pose('light', 0.75, 9.4, { kind: 'feu', color: '#ff8a3a', power: 1.8 })
+  p.pose('light', 7, 11.4, N.LUEUR)
+  p.contre('O', 12.4, 'table:1').radio('Radio du grand hall')
 }
 
 function arrivees(p: Piece): void {
@@ -64,6 +67,13 @@ function arrivees(p: Piece): void {
     coriace: 1,
     radius: 2,
   })
+  // Slow, in the widest room of the house, when he has next to nothing left to fire.
+  p.pose('monster', 7, 13, { ...groupe('The Household', 'zombie', 'erre', N.ATTAQUE), count: 3, radius: 3 })
+  p.dire(
+    'Seen to the Door',
+    { ...CH4, boite: [0.3, 0.3, 13.7, 2.6], si: N.ATTAQUE },
+    'Dada : Toute la maisonnée, pour me raccompagner. Ils sont lents : garde tes balles, Harlan.',
+  )
 }
 
 function galerie(p: Piece): void {
@@ -74,7 +84,7 @@ function galerie(p: Piece): void {
   p.meubler(['chaise', 12.3, 16.4, 265], ['bougies', 13.3, 17])
   p.meubler(['bougies', 5.3, 0.5], ['bougies', 8.7, 0.5])
   p.pose('light', 7, 2.2, { ...N.LUEUR, power: 1.5 })
-  p.meuble('coffre', 12.7, 18.4).objet(N.CHARGEUR)
+  p.meuble('coffre', 12.7, 18.4).objet(N.ENTAME)
 }
 
 function rotonde(p: Piece): void {
@@ -89,6 +99,11 @@ function rotonde(p: Piece): void {
     'Dada : « Le cerf et la biche viendront boire ensemble. » Deux creux dans le bois.',
     'Dada : Et quelqu’un chante, derrière.',
   )
+  p.pose('monster', 5.5, 2.4, {
+    ...groupe('Le sacristain', 'rôdeur', 'dort', N.APPEL),
+    radius: 1,
+    coriace: 0,
+  })
 }
 
 function chapelle(p: Piece): void {
@@ -138,5 +153,5 @@ function sacristie(p: Piece): void {
   p.paroi('N', [3.6, 'armoire:1'], [1.2, 'graffiti:3'])
   p.paroi('S', [3, 'crochets:1'], [5.4, 'bocaux:0'])
   p.meuble('table:4', 6.1, 0.9)
-  p.contre('E', 2.1, 'coffre').objet(N.TROUSSE, -0.2).objet(N.CHARGEUR, 0.25)
+  p.contre('E', 2.1, 'coffre').objet(N.TROUSSE, -0.2).objet(N.ENTAME, 0.25)
 }

@@ -11,6 +11,7 @@ import { cave } from './cave'
 import { combles } from './combles'
 import { etageEst } from './etage-est'
 import { etageOuest } from './etage-ouest'
+import { aviverLesFlammes } from './flammes'
 import { coeurDeLaMaison } from './hall'
 import { batir, DEHORS, ETAGES, percerLesFenetres } from './plan'
 import { rezEst } from './rez-est'
@@ -29,6 +30,7 @@ export function manoir(): MapDocument {
   const maison = batir(lieu)
   for (const partie of [coeurDeLaMaison, rezOuest, rezEst, etageOuest, etageEst, combles, cave])
     partie(maison)
+  aviverLesFlammes(maison)
   percerLesFenetres(maison)
   return lieu.map
 }

@@ -1,14 +1,21 @@
+import { Vector3 } from 'three'
 import { describe, expect, test } from 'vitest'
 import { gameAtChapter } from '../../../src/jeu/etat/partie'
 import { ROOM_STYLES } from '../../../src/props/manoir/style'
 import { INTERIOR_MODELS } from '../../../src/props/meubles'
-import { etatDe, Solveur } from '../../recit/solveur'
+import { LIGHT_POOL_SIZE, pointInPolygon, polygonEdgeDistance } from '../../../src/world/geo'
+import { lightScore } from '../../../src/world/scene/lights'
+import { deType } from '../../recit/cartes'
+import { etatDe, PORTEES, Solveur } from '../../recit/solveur'
 import { encombrements } from '../encombrement'
 import { manoir } from '.'
 
 const map = manoir()
 const solveur = new Solveur(new Map([[map.id, map]]))
 const DELAI = 120_000
+const COUPS_AU_COEUR = 6
+/** Metres above the floor. */
+const CAMERA = 1.9
 
 test('has every styled room, and every kind of furniture', () => {
   const noms = new Set(map.items.filter(({ type }) => type === 'room').map(({ name }) => name))
@@ -19,6 +26,22 @@ test('has every styled room, and every kind of furniture', () => {
 
 test('has no furniture in a wall, in other furniture or before a door', { timeout: DELAI }, () => {
   expect(encombrements(solveur.plan(map.id).world)).toEqual([])
+})
+
+test('lights every room with a lamp of its own, seen from any of its doors', { timeout: DELAI }, () => {
+  const { world } = solveur.plan(map.id)
+  const obscures = deType(map, 'room').filter(({ pts, floor }) =>
+    deType(map, 'door')
+      .filter(porte => porte.floor === floor && polygonEdgeDistance(pts!, porte.x, porte.y) < 0.1)
+      .some(porte => {
+        const oeil = new Vector3(porte.x, world.baseY(porte) + CAMERA, porte.y)
+        return !world.lightReqs
+          .toSorted((a, b) => lightScore(a, oeil) - lightScore(b, oeil))
+          .slice(0, LIGHT_POOL_SIZE)
+          .some(lampe => lampe.floor === floor && pointInPolygon(pts!, lampe.x, lampe.z))
+      }),
+  )
+  expect(obscures.map(({ name }) => name)).toEqual([])
 })
 
 describe('the story', { timeout: DELAI }, () => {
@@ -38,9 +61,21 @@ describe('the story', { timeout: DELAI }, () => {
     expect(solveur.jouer(debut).actions.filter(({ item }) => item.floor === 'b1')).toEqual([])
   })
 
-  test('of chapter 6 needs no key of the house to free both and start the clock', () => {
-    const { etat } = solveur.jouer({ ...etatDe(gameAtChapter(6)), carte: map.id })
+  test('of chapter 6 needs no key of the house, and no memory of it, to free both and start the clock', () => {
+    const { etat } = solveur.jouer({ ...etatDe({ ...gameAtChapter(6), faits: {} }), carte: map.id })
     expect([...etat.sauves].sort()).toEqual(['Deputy Jo Pierce', 'Kevin Dawson'])
     expect(etat.rebours).toBe(true)
+  })
+
+  test('of chapter 6 keeps rounds for the Heart behind the Root Wall, where none can be spent beforehand', () => {
+    const plan = solveur.plan(map.id)
+    const coeur = map.items.find(({ name }) => name === 'The Heart')!
+    const derriere = plan.regionsDe(coeur, 0)
+    const gardees = map.items.filter(
+      item =>
+        item.kind === 'munitions' &&
+        [...plan.regionsDe(item, PORTEES.objet)].every(region => derriere.has(region)),
+    )
+    expect(gardees.reduce((n, { qty }) => n + qty!, 0)).toBeGreaterThanOrEqual(4 * COUPS_AU_COEUR)
   })
 })

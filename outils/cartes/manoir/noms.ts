@@ -13,6 +13,7 @@ export const CLE_DES_CELLULES = 'Cell Key'
 export const CLE_DE_LA_CAVE = 'Cellar Key'
 export const C4 = 'C4 Charges'
 
+export const MASQUES = 'The Masks'
 export const GARDE_MANGER = 'The Larder'
 export const JO_ENLEVEE = 'Jo in the Library'
 export const APPEL = 'The Camp Calls'
@@ -25,6 +26,7 @@ export const CH6 = { chapitre: '6' }
 
 /** Mostly spent. Pistol rounds count one by one, shells and rifle rounds by the box. */
 export const CHARGEUR = { kind: 'munitions', name: '9mm Magazine', qty: 6 }
+export const ENTAME = { ...CHARGEUR, qty: 3 }
 export const BOITE = { kind: 'munitions', name: '9mm Ammo Box', qty: 12 }
 export const CARTOUCHES = { kind: 'munitions', name: '12-Gauge Shells', qty: 1 }
 export const BALLES = { kind: 'munitions', name: 'Rifle Rounds', qty: 1 }
@@ -49,8 +51,5 @@ export function groupe(name: string, kind: string, behavior: string, si: string)
 export const SECTE = 'secte (masqué)'
 /** Moonlight is the one lamp that shows no source of its own. */
 export const LUNE = { kind: 'lune par la fenêtre', color: '#8fa6d8', power: 1 }
-/**
- * The same in the colour of the candles that stand under it, for what must be seen. Only fourteen lamps burn at once:
- * this one is served first, and candles on the floor last.
- */
+/** The same in the colour of the candles that stand round it, for what must be seen. */
 export const LUEUR = { ...LUNE, color: '#ffb060' }

@@ -24,9 +24,7 @@ const PAVILLON = 6.4
 const DOUBLE = { kind: 'double porte', width: 2 }
 const ARCHE = { kind: 'arche', width: 1.6 }
 const fermee = (name: string, key: string) => ({ name, key })
-const claire = (kind: string) => ({ kind, light: 'pénombre' })
-const vive = (kind: string) => ({ kind, light: 'éclairée' })
-/** Also where flames burn: a ceiling lamp would take their place among the few real lights. */
+/** No room has a ceiling lamp: see `flammes.ts`. */
 const noire = (kind: string) => ({ kind, light: 'noire' })
 
 export type Manoir = ReturnType<typeof batir>
@@ -65,16 +63,16 @@ function rezDeChaussee(f0: Etage) {
     salleAManger: f0.piece('Dining Hall', [9, 21, 19, SUD], noire('salon')),
     serre: f0.piece('Conservatory', [OUEST, 21, 9, SUD], noire('autre')),
     communs: f0.piece("Servants' Hall", [OUEST, 15.6, 12.5, 21], noire('autre')),
-    office: f0.piece("Butler's Pantry", [12.5, 15.6, 19, 21], claire('débarras')),
-    couloirOuest: f0.piece('Service Corridor', [OUEST, 13, 19, 15.6], vive('couloir')),
+    office: f0.piece("Butler's Pantry", [12.5, 15.6, 19, 21], noire('débarras')),
+    couloirOuest: f0.piece('Service Corridor', [OUEST, 13, 19, 15.6], noire('couloir')),
     souillarde: f0.piece('Scullery', [7, 9.5, 12.5, 13], noire('cuisine')),
-    cuisine: f0.piece('Kitchen', [OUEST, NORD, 12.5, 9.5], vive('cuisine')),
-    gardeManger: f0.piece('Larder', [OUEST, 9.5, 7, 13], claire('cuisine')),
+    cuisine: f0.piece('Kitchen', [OUEST, NORD, 12.5, 9.5], noire('cuisine')),
+    gardeManger: f0.piece('Larder', [OUEST, 9.5, 7, 13], noire('cuisine')),
     descente: f0.piece('Cellar Stairs', [12.5, NORD, 15.7, 13], noire('chapelle')),
-    service: f0.piece('Service Stairwell', [15.7, NORD, 20.5, 13], vive('couloir')),
+    service: f0.piece('Service Stairwell', [15.7, NORD, 20.5, 13], noire('couloir')),
     musique: f0.piece('Music Room', [33, 24.6, 43, SUD], noire('salon')),
     salon: f0.piece('Drawing Room', [43, 24.6, EST, SUD], noire('salon')),
-    couloirEst: f0.piece('East Corridor', [33, 22, EST, 24.6], vive('couloir')),
+    couloirEst: f0.piece('East Corridor', [33, 22, EST, 24.6], noire('couloir')),
     trophees: f0.piece('Trophy Room', [33, 13, 43, 22], noire('salon')),
     bibliotheque: f0.piece('Library', [43, 6, EST, 22], noire('bureau')),
     chapelle: f0.piece('Chapel of the Star', [31.5, NORD, 43, 13], noire('chapelle')),
@@ -117,17 +115,17 @@ function etage(f1: Etage) {
     boudoir: f1.piece("Margaret's Boudoir", [29.4, NORD, 33, 13], noire('chambre')),
     enfants: f1.piece('Nursery', [9, 24.5, 19, SUD], noire('chambre')),
     lingerie: f1.piece('Linen Room', [9, 21, 13, 24.5], noire('débarras')),
-    service: f1.piece('Service Stairwell', [15.7, NORD, 20.5, 13], vive('couloir')),
-    couloirOuest: f1.piece('West Landing', [OUEST, 13, 19, 15.6], vive('couloir')),
+    service: f1.piece('Service Stairwell', [15.7, NORD, 20.5, 13], noire('couloir')),
+    couloirOuest: f1.piece('West Landing', [OUEST, 13, 19, 15.6], noire('couloir')),
     dortoir: f1.piece('Dormitory of the Faithful', [OUEST, NORD, 12.5, 13], noire('chambre')),
     gouvernante: f1.piece("Housekeeper's Room", [OUEST, 15.6, 9, 21], noire('chambre')),
     bain: f1.piece('Bathroom', [9, 15.6, 13, 21], noire('salle de bain')),
     amis: f1.piece('Guest Room', [13, 15.6, 19, 24.5], noire('chambre')),
-    montee: f1.piece('Attic Stairs', [12.5, NORD, 15.7, 13], claire('grenier')),
+    montee: f1.piece('Attic Stairs', [12.5, NORD, 15.7, 13], noire('grenier')),
     bureau: f1.piece("Crane's Study", [43, NORD, EST, 15.6], noire('bureau')),
     visions: f1.piece('Hall of Visions', [33, NORD, 43, 15.6], noire('salon')),
-    couloirEst: f1.piece('East Landing', [33, 15.6, EST, 18.2], vive('couloir')),
-    infirmerie: f1.piece('Infirmary', [33, 18.2, 43, 25], claire('laboratoire')),
+    couloirEst: f1.piece('East Landing', [33, 15.6, EST, 18.2], noire('couloir')),
+    infirmerie: f1.piece('Infirmary', [33, 18.2, 43, 25], noire('laboratoire')),
     atelier: f1.piece('Mask Workshop', [33, 25, 43, SUD], noire('couloir')),
     silence: f1.piece('Quiet Room', [43, 25, EST, SUD], noire('couloir')),
     cellule: f1.piece("Crane's Bedroom", [43, 18.2, EST, 25], noire('chambre')),
@@ -157,11 +155,11 @@ function etage(f1: Etage) {
 /** The mansard leans in by 1.6 m. */
 function combles(f2: Etage, f3: Etage) {
   const p = {
-    grenier: f2.piece('West Attic', [3.6, 3.6, 20.5, 13], claire('grenier')),
+    grenier: f2.piece('West Attic', [3.6, 3.6, 20.5, 13], noire('grenier')),
     mansarde: f2.piece("Maids' Garret", [3.6, 13, 12.5, 19], noire('grenier')),
     soupente: f2.piece('Lumber Attic', [20.5, 3.6, 31, 13], noire('grenier')),
     breche: f2.piece('Breached Attic', [31, 3.6, 40.5, 20.4], noire('grenier')),
-    tour: f2.piece('Observatory Stair', [40.5, 11.7, 46, 20.4], claire('grenier')),
+    tour: f2.piece('Observatory Stair', [40.5, 11.7, 46, 20.4], noire('grenier')),
     palier: f3.piece('Observatory Stair', [43.3, 11.7, 45.3, 18.4], noire('grenier')),
     observatoire: f3.piece('Observatory', octogone([40.1, 3.3, 48.5, 11.7], 2.4), noire('bureau')),
   }
@@ -178,16 +176,15 @@ function combles(f2: Etage, f3: Etage) {
 }
 
 function sousSol(b1: Etage) {
-  const dallee = { ...claire('cave'), floorMat: 'pierre' }
-  const aLaFlamme = { ...dallee, light: 'noire' }
+  const dallee = { ...noire('cave'), floorMat: 'pierre' }
   const battue = { ...noire('cave'), floorMat: 'terre battue' }
   const p = {
     pied: b1.piece('Cellar Stairs', [12.5, NORD, 15.7, 13], dallee),
-    vins: b1.piece('Wine Cellar', [OUEST, NORD, 12.5, 13], aLaFlamme),
+    vins: b1.piece('Wine Cellar', [OUEST, NORD, 12.5, 13], dallee),
     ossuaire: b1.piece('Ossuary', [OUEST, 13, 12.5, 22], battue),
-    baptistere: b1.piece('Baptistery', [12.5, 13, 26, 26.5], aLaFlamme),
-    vestiaire: b1.piece('Robing Room', [26, 19, 30, 26.5], aLaFlamme),
-    geole: b1.piece('Cell Passage', [17, 26.5, 37, 29], aLaFlamme),
+    baptistere: b1.piece('Baptistery', [12.5, 13, 26, 26.5], dallee),
+    vestiaire: b1.piece('Robing Room', [26, 19, 30, 26.5], dallee),
+    geole: b1.piece('Cell Passage', [17, 26.5, 37, 29], dallee),
     cellules: [19, 23.5, 28, 32.5].map(x => b1.piece('Cell', [x, 29, x + 4.5, 33], battue)),
     chaufferie: b1.piece('Boiler Room', [30, 19, 43, 26.5], dallee),
     soute: b1.piece('Coal Store', [43, 19, 49, 26.5], battue),

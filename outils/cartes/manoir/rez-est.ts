@@ -33,6 +33,16 @@ function musique(p: Piece): void {
       '« Je ne peux plus jouer qu’à dix-huit battements par minute. Quoi que je commence, la maison me ramène à sa mesure. Edmund trouve que je fais des progrès. »',
     ),
   )
+  p.dire(
+    'The Recital',
+    { ...CH4, boite: [0.3, 1.6, 1.8, 5.2], si: N.GARDE_MANGER },
+    'Jo : On a sonné, alors ils sont passés au salon. Ils attendent que ça commence.',
+  )
+  p.pose('monster', 6, 3.2, {
+    ...groupe('The Audience', 'zombie', 'dort', N.GARDE_MANGER),
+    count: 3,
+    radius: 2,
+  })
 }
 
 /** Under the dust sheets. Seen empty on the way in. */
@@ -47,7 +57,7 @@ function salon(p: Piece): void {
   p.paroi('N', [1.3, 'horloge'], [5.3, 'tableau:9'])
   p.paroi('O', [1.2, 'tableau:12'], [5.8, 'tableau:2'])
   p.pose('light', 4, 4.2, N.LUNE)
-  p.pose('item', 6.2, 2.6, N.CHARGEUR)
+  p.pose('item', 6.2, 2.6, N.ENTAME)
   p.pose('monster', 3.9, 4.2, {
     ...groupe('The Guest', 'créature', 'embuscade', N.GARDE_MANGER),
     radius: 1,
@@ -85,7 +95,7 @@ function trophees(p: Piece): void {
       'Un cerf de bronze, gueule ouverte. La moitié de ce que demande la chapelle. Il irait aussi sur la porte du hall.',
     ),
   )
-  p.contre('S', 2.4, 'coffre').objet(N.CARTOUCHES, -0.25).objet(N.BALLES, 0.25)
+  p.contre('S', 2.4, 'coffre').objet(N.CARTOUCHES)
   p.dire(
     TROPHEES,
     { ...CH4, boite: [3, 6.8, 7, 8.7] },
@@ -125,6 +135,7 @@ function bibliotheque(p: Piece): void {
     ['tapis:1', 3.3, 12.6, 90],
     ['candélabre', 4.7, 8.3],
   )
+  p.pose('light', 2.8, 4.2, N.LUEUR)
   p.meuble('table:1', 3.2, 10.2, 90).avec('chaise', 0, 0.85, 190)
   p.meuble('table:1', 2.8, 4.6, 90)
     .avec('chaise:1', 0.2, 1.2, 160)

@@ -20,6 +20,7 @@ export function rezOuest({ bas }: Manoir): void {
   gardeManger(bas.gardeManger)
   escalier(bas.service)
   bas.descente.paroi('O', [9.8, 'graffiti:3'])
+  bas.descente.meuble('bougies', 2.75, 9.3)
 }
 
 function salleAManger(p: Piece): void {
@@ -45,8 +46,10 @@ function serre(p: Piece): void {
   p.meubler(['plante:0', 1, 1], ['plante:1', 0.9, 2.6], ['plante:0', 1, 9.9], ['plante:1', 2.4, 10.1])
   p.meubler(['plante:1', 0.9, 8.2], ['plante:0', 6, 10], ['plante:2', 3.3, 6.6, 60], ['seau:1', 4.9, 0.7, 30])
   p.meubler(['sang:0', 4.2, 9.2, 20], ['plante:1', 6.1, 0.9])
+  p.meubler(['plante:1', 0.9, 3.7, 200], ['plante:1', 0.9, 6.85, 130])
+  p.meubler(['racines:0', 1.9, 9.1], ['racines:0', 1.9, 1.9, 90])
   p.paroi('E', [5.6, 'racines:1'], [2.2, 'outils:0'])
-  p.contre('E', 3.9, 'caisses:1').objet(N.CHARGEUR)
+  p.contre('E', 3.9, 'caisses:1').objet(N.ENTAME)
   p.pose('light', 3.2, 7.6, { ...N.LUNE, power: 1.5 })
   p.pose('light', 3.4, 2.4, N.LUNE)
   p.pose('monster', 4.2, 9.4, {
@@ -67,7 +70,7 @@ function communs(p: Piece): void {
     .avec('chaise:2', 0.5, -0.85, 350)
     .avec('chaise:2', 0.3, 0.8, 170)
   p.meubler(['tapis:1', 8, 3, 90], ['fauteuil', 1.2, 4.2, 50])
-  p.contre('O', 1.9, 'coffre').radio('Radio des communs')
+  p.contre('O', 1.9, 'table:1').radio('Radio des communs')
   p.pose('npc', 8.5, 3.4, {
     ...CH4,
     name: 'Mme Thibodeau',
@@ -89,16 +92,17 @@ function communs(p: Piece): void {
     ),
     donne: N.BOITE.name,
   })
-  p.pose('item', 8.5, 3.4, { ...N.BOITE, ...CH4, si: N.DONNE })
+  p.pose('item', 8.5, 3.4, { ...N.BOITE, ...CH4, qty: 6, si: N.DONNE })
 }
 
 function couloir(p: Piece): void {
   p.paroi('N', [10.2, 'graffiti:3'], [13.7, 'graffiti:2'], [4.6, 'tableau:10'])
-  p.paroi('S', [11.6, 'racines:1'], [5.4, 'seau:1'])
+  p.paroi('S', [11.6, 'racines:1'], [2.9, 'seau:1'])
   p.meubler(
     ['sang:1', 14.4, 1.3, 85],
     ['bougies', 11, 0.5],
     ['tonneau:0', 0.8, 0.7],
+    ['table:4', 4.6, 0.52],
     ['caisses:2', 2, 1.8, 20],
   )
   p.dire(
@@ -108,13 +112,14 @@ function couloir(p: Piece): void {
     'Dada : Trois pouces d’acier. Il nous faudra la clé.',
   )
   const reveil = groupe('The Footmen', 'zombie', 'erre', N.GARDE_MANGER)
-  p.pose('monster', 3.6, 1.3, { ...reveil, count: 2, radius: 2, coriace: 0 })
+  p.pose('monster', 3.6, 1.3, { ...reveil, count: 2, radius: 2 })
 }
 
 function office(p: Piece): void {
   p.paroi('O', [1.4, 'armoire:0'], [3.6, 'casier:0'])
   p.paroi('E', [1.6, 'plan de travail:3'], [3.8, 'bocaux:0'])
   p.paroi('N', [5.2, 'tableau:2'])
+  p.paroi('S', [5.3, 'caisses:1'], [5.3, 'bougies'], [1.6, 'sonnettes'])
   p.meuble('table:5', 4.4, 2.7, 90).objet(
     N.ecrit(
       'Livre de l’office',
@@ -128,16 +133,19 @@ function office(p: Piece): void {
 function souillarde(p: Piece): void {
   p.paroi('O', [1.75, 'évier'])
   p.paroi('E', [1.75, 'plan de travail:2'], [1.75, 'casseroles:0'])
-  p.meubler(['seau:1', 1.3, 0.6], ['tonneau:1', 1.3, 2.95])
+  p.meubler(['seau:1', 1.3, 0.6], ['tonneau:1', 1.3, 2.95], ['bougies', 4.2, 0.5])
 }
 
 function cuisine(p: Piece): void {
   p.paroi('N', [3.4, 'poêle'], [1.6, 'plan de travail:3'], [6.9, 'plan de travail:0'], [6.9, 'casseroles:0'])
   p.paroi('E', [1.4, 'armoire:0'], [3.3, 'plan de travail:1'], [3.3, 'casseroles:0'], [5.6, 'bocaux:1'])
-  p.paroi('O', [3.8, 'évier'])
+  p.paroi('O', [3.8, 'évier'], [2.2, 'plan de travail:2'], [2.2, 'casseroles:0'], [5.2, 'seau:0'])
   p.paroi('S', [5.1, 'crochets:0'], [0.8, 'tonneau:0'])
   p.meuble('table:2', 5.2, 3.4).avec('casseroles:1').avec('chaise:2', -1.4, 0.2, 70).avec('vaisselle:1', 0.6)
   p.meubler(['billot', 7.6, 3.6, 80], ['sang:0', 7.2, 3.2, 140], ['caisses:1', 4.9, 0.5])
+  p.paroi('S', [9.6, 'caisses:1'], [9.6, 'bougies'])
+  p.meubler(['chaise:1', 4.6, 4.7, 200], ['sang:1', 4.1, 2.2, 110])
+  p.pose('light', 1.3, 5, { ...N.LUNE, power: 0.7 })
   p.pose('monster', 3.4, 1.8, { ...groupe('Le cuisinier', 'zombie', 'dort', CAVE), radius: 1, coriace: 2 })
 }
 
@@ -150,7 +158,7 @@ function gardeManger(p: Piece): void {
       'Elle sent la saumure. Sur l’étiquette : « Trophées, aile est. Ne pas rendre à M. Crane. »',
     ),
   )
-  p.contre('S', 1.3, 'tonneau:0')
+  p.paroi('S', [1.3, 'tonneau:0'], [3.3, 'bougies'], [2.6, 'casseroles:0'])
   p.dire(
     N.GARDE_MANGER,
     { ...CH4, boite: [1.5, 0.3, 3.5, 1.8] },

@@ -4,6 +4,7 @@
 import type { MapDocument, MapItem } from '../../../src/world/types'
 import { Chantier, cap } from '../chantier'
 import { pages } from '../distribution'
+import { allumer, LANTERNE } from '../lueurs'
 import { BALLES, CARTOUCHES, CH6, CHARGEUR, DONNE, SECTE, TROUSSE } from '../manoir/noms'
 import { village } from './base'
 import { type Champs, dire, planter } from './cour'
@@ -44,6 +45,10 @@ function apresLaNuit(lieu: Chantier): void {
   for (const y of [208, 197, 182, 173, 120, 113, 74, 66, 58])
     planter(lieu, ['lanterne', AXE - 2.3, y, 90], ['lanterne', AXE + 2.3, y - 1, 270])
   planter(lieu, ['tonneau:3', 100.4, 218.6], ['bougies', 101.7, 193.6], ['voiture:1', 99.6, 235, 340])
+  // the two lanes that go round the fire
+  planter(lieu, ['lanterne', 84, 191.6, 90], ['lanterne', 73.4, 172, 0], ['lanterne', 65.6, 133, 0])
+  planter(lieu, ['lanterne', 62.6, 108, 0], ['lanterne', 70.4, 90.4, 300], ['lanterne', 159.2, 132, 180])
+  allumer(lieu, 'lanterne', LANTERNE)
 }
 
 function entree(lieu: Chantier): void {

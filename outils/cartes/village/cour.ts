@@ -35,7 +35,9 @@ export function planter(lieu: Chantier, ...choses: Chose[]): void {
     const type = TYPE_DE.get(kind)
     if (!type) throw new Error(`modèle inconnu : ${modele}`)
     const variante = type === 'tree' ? { etat: forme } : { variant: Number(forme) }
-    lieu.pose(type, { kind, x, y, rot, scale, ...(forme && variante) })
+    // No car has run here for a year.
+    const phares = kind === 'voiture' && { eteint: true }
+    lieu.pose(type, { kind, x, y, rot, scale, ...(forme && variante), ...phares })
   }
 }
 

@@ -38,14 +38,14 @@ export const FOYERS = {
   ] },
   /** The gravedigger, who has had nothing to do for a year. */
   Wren: { lieu: [72.5, 202, 180], taille: [6, 6, 1], etat: 'usé', enclos: ['muret', 6, 9], cour: [
-    ['brouette:0', 4, 6.6, 50], ['outils:0', 3.5, 1, 270], ['pierres', -4.2, 7], ['tombe:0', 4.6, -4.4, 30],
+    ['brouette:0', 4, 6.6, 50], ['outils:0', 3.5, 1, 270], ['tombe:1', -4.6, 7.4, 15], ['tombe:2', -3, 7.7, 350], ['tombe:0', 4.6, -4.4, 30],
     ['outils:2', -2, -6, 170], ['épinette', -4.4, -7.4, 0, 0.8],
   ] },
 
   // round the green
   /** The store: what came last on the truck was never carried in. */
   Holloway: { lieu: [138, 141, 84], taille: [10, 8, 2], etat: 'habité', enclos: ['muret', 8.5, 11], cour: [
-    ['caisse:1', 5.8, 7, 10], ['tonneau:0', 7.2, 5.2], ['banc:0', -5, 7.4], ['caisse:0', 6.6, 2.8, 35], ['bidons:1', -7, 5],
+    ['caisse:1', 5.8, 7, 10], ['tonneau:0', 7.2, 5.2], ['banc:0', -5, 7.4], ['caisse:0', 6.6, 2.8, 35], ['caisse:1', 4.2, 7.9, 350], ['tonneau:0', 7.5, 7.9], ['bidons:1', -7, 5],
     ['charrette:0', 3, -7.6, 100], ['caisse:1', -3, -5.6, 170], ['tonneau:0', -4.8, -5.2], ['latrines', -6.8, -9.4],
   ] },
   /** The schoolteacher's. There were nine children. */
@@ -55,7 +55,7 @@ export const FOYERS = {
   ] },
   /** Carves the masks. */
   Gagnon: { lieu: [80, 122, 315], taille: [9, 7, 1], etat: 'habité', enclos: ['bois'], cour: [
-    ['totem', 5.8, 7, 350], ['outils:1', -5.2, 7, 200], ['tas de bois:2', 6.2, 3.4],
+    ['totem', 5.8, 7, 350], ['totem', 3.4, 8.1, 10, 0.7], ['totem', -7, 4.4, 30, 0.85], ['outils:1', -5.2, 7, 200], ['tas de bois:2', 6.2, 3.4],
     ['totem', -5.4, -9.6, 20], ['totem', -2.6, -10.2, 350, 0.8], ['tas de bois:1', 3, -7, 10], ['souche', 6, -9.6], ['banc:1', -1.6, -5, 180],
   ] },
 
@@ -74,17 +74,17 @@ export const FOYERS = {
   // Moss Lane and East Lane
   /** The farm. The cows were baptised first. */
   Moss: { lieu: [171, 176, 60], taille: [9, 8, 2], etat: 'habité', enclos: ['bois'], cour: [
-    ['boîte aux lettres:2', 2.2, 9.8], ['seau:1', -4.8, 7.4], ['pompe', 5.6, 6.8, 300], ['lanterne', -2, 8.2],
+    ['boîte aux lettres:2', 2.2, 9.8], ['seau:1', -4.8, 7.4], ['pompe', 5.6, 6.8, 300], ['botte de foin:1', -6.6, 5, 80], ['lanterne', -2, 8.2],
     ['poulailler', -3.4, -8.4], ['potager', 3.8, -8.2], ['botte de foin:0', 6.6, -2, 80],
   ] },
   /** Traps for the manor's table. */
   Cyr: { lieu: [173, 152, 95], taille: [7, 6, 1], etat: 'usé', enclos: ['fil'], cour: [
-    ['séchoir:0', -5.2, 6.4, 10], ['séchoir:1', 5.4, 6], ['tas de bois:2', 6, 2],
+    ['séchoir:0', -5.2, 6.4, 10], ['séchoir:1', 5.4, 6], ['cage:0', -6.4, 2, 20], ['tas de bois:2', 6, 2],
     ['cage:0', 4, -8.6, 340], ['séchoir:0', -3.6, -8, 190], ['feu de camp', 0.2, -6.4, 0, 0.7], ['sapin', -6.2, -10.4],
   ] },
   /** Distils, and has been drinking what he made. */
   Tibbetts: { lieu: [174, 130, 85], taille: [8, 7, 1], etat: 'usé', enclos: ['bois'], cour: [
-    ['tonneau:2', 4.6, 7, 60], ['caisse:2', -5, 6.8, 20], ['chaise:1', 6.4, 4.6, 130],
+    ['tonneau:2', 4.6, 7, 60], ['caisse:2', -5, 6.8, 20], ['chaise:1', 6.4, 4.6, 130], ['tonneau:3', -3, 7.8], ['tonneau:0', -7.2, 8.1], ['tonneau:0', -7.2, 7.2],
     ['tonneau:0', -2, -4.6], ['tonneau:0', -0.9, -4.8], ['tonneau:3', 2.4, -7.4], ['caisse:1', 5.8, -6, 80], ['latrines', -6, -10.2], ['bidons:0', 5.6, -10],
   ] },
   /** Had packed the cart, and got as far as their own gate. */
@@ -98,7 +98,7 @@ export const FOYERS = {
     ['autel de route', 4, 7.2], ['chaise:0', -4, 6.6, 20], ['potager', 1.6, -5.6], ['seau:0', -4, -5.6],
   ] },
   Doucette: { lieu: [48.5, 118.4, 270], taille: [6, 6, 1], etat: 'usé', enclos: ['bois', 6, 8], cour: [
-    ['tas de bois:1', 4.2, 6.8, 90], ['tas de bois:2', -4, 7], ['tas de bois:0', 0, -6.8], ['outils:0', 3.5, -1, 270],
+    ['tas de bois:0', 3.8, 8.1, 0], ['tas de bois:2', -4, 7], ['tas de bois:0', 0, -6.8], ['outils:0', 3.5, -1, 270],
   ] },
   Libby: { lieu: [48.5, 105.8, 272], taille: [6, 6, 1], etat: 'habité', enclos: ['bois', 6, 8], cour: [
     ['épouvantail', -4, 7, 350], ['brouette:0', 4.2, 6.8, 300], ['poulailler', 1, -5.6], ['latrines', -4.6, -6.6],

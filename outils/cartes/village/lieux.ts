@@ -8,6 +8,14 @@ import { AXE, ETANG, FIN, HALAGE, PLACE, RUES } from './plan'
 
 export const SALLE = { id: 'bui-salle', w: 14, d: 22 }
 export const PRESBYTERE = { id: 'bui-pike', w: 12, d: 10 }
+// biome-ignore format: x, y; Main Street, the green, the road below the manor
+const LAMPES = ligne(
+  100.6, 211, 107.4, 187, 100.6, 168,
+  82, 145, 126.2, 149, 107.4, 124,
+  111.4, 88.6, 96.6, 88.6, 110.6, 95.4,
+)
+/** Fires from the breach to the hall, each in sight of the last: the manor shows only from the green on. */
+const BRASEROS = ligne(162.6, 198, 158, 178.4, 146.6, 171.4, 128.6, 157.4, 75.4, 156.4)
 const CHAMP = ligne(131, 203, 148, 202.5, 153, 204, 139, 209.5, 131, 210)
 
 export function route(lieu: Chantier): void {
@@ -75,27 +83,8 @@ export function ferme(lieu: Chantier): Cour {
 
 /** Round the green. What stands on it changes from one visit to the next. */
 export function place(lieu: Chantier): void {
-  const lampes = ligne(
-    100.6,
-    168,
-    107.4,
-    124,
-    82,
-    145,
-    126.2,
-    149,
-    107.4,
-    187,
-    100.6,
-    211,
-    111.4,
-    88.6,
-    96.6,
-    88.6,
-    110.6,
-    95.4,
-  )
-  for (const [x, y] of lampes) planter(lieu, ['lampadaire', x, y])
+  for (const [x, y] of LAMPES) planter(lieu, ['lampadaire', x, y])
+  for (const [x, y] of BRASEROS) planter(lieu, ['tonneau:3', x, y])
   planter(lieu, ['pilori', 122.6, 163.6, 130], ['cage:1', 126.6, 160.6, 40], ['cage:0', 119, 166.6, 150])
   planter(
     lieu,

@@ -3,7 +3,7 @@
 import type { MapDocument } from '../../../src/world/types'
 import { Chantier } from '../chantier'
 import { Etage, type Piece } from '../interieur'
-import { BALLES, CHARGEUR, ecrit, TROUSSE } from '../manoir/noms'
+import { ENTAME, ecrit, TROUSSE } from '../manoir/noms'
 import { PRESBYTERE } from './lieux'
 import * as N from './noms'
 
@@ -42,14 +42,10 @@ export function presbytere(): MapDocument {
 function auSalon(p: Piece): void {
   p.pose('spawn', 6, 3.4)
   p.paroi('O', [2.5, 'cheminée:2'])
-  p.paroi('N', [6.4, 'horloge'], [2.4, 'tableau:5'])
-  p.meubler(
-    ['tapis:1', 2.8, 2.5, 90],
-    ['candélabre', 3.5, 0.5],
-    ['fauteuil', 2.8, 3.5, 290],
-    ['plante:1', 4.2, 4.3],
-  )
-  p.contre('N', 2.4, 'coffre').radio('Radio du diacre')
+  p.paroi('N', [6.4, 'horloge'])
+  p.paroi('S', [4.35, 'tableau:5'])
+  p.meubler(['tapis:1', 2.8, 2.5, 90], ['fauteuil', 2.8, 3.5, 290], ['plante:1', 4.2, 4.3])
+  p.contre('N', 2.4, 'table:1').radio('Radio du diacre')
   p.dire(
     'A Clock That Goes',
     N.CH3,
@@ -79,7 +75,7 @@ function auBureau(p: Piece): void {
   p.paroi('O', [2.6, 'bibliothèque'])
   p.paroi('S', [2.8, 'tableau:4'])
   p.meuble('globe', 1.6, 4.2)
-  p.contre('N', 3.4, 'bureau').avec('chaise', 0.1, 1, 200).avec('bougies', 0.6).objet(CHARGEUR, -0.4)
+  p.contre('N', 3.4, 'bureau').avec('chaise', 0.1, 1, 200).avec('bougies', 0.6).objet(ENTAME, -0.4)
   p.meubler(['candélabre', 5.4, 0.6], ['bougies', 1.9, 0.5])
   p.contre('N', 1, 'coffre')
     .objet(
@@ -104,7 +100,8 @@ function auBureau(p: Piece): void {
 /** Pike gave up his bed to Eli, the last nights before his baptism. */
 function aLaChambre(p: Piece): void {
   p.contre('N', 4.6, 'lit:0')
-  p.paroi('N', [0.9, 'armoire:1'], [3.2, 'tableau:12'])
+  p.paroi('N', [0.9, 'armoire:1'])
+  p.paroi('S', [4.3, 'tableau:12'])
   p.meubler(['tapis:1', 2.6, 2.6], ['chevalet', 2.2, 0.9, 170])
   p.contre('E', 3.3, 'commode')
     .avec('bougies', 0.35)
@@ -116,5 +113,5 @@ function aLaChambre(p: Piece): void {
       ),
       -0.15,
     )
-  p.contre('S', 4.3, 'coffre').objet(TROUSSE, -0.2).objet(BALLES, 0.25)
+  p.contre('S', 4.3, 'coffre').objet(TROUSSE)
 }

@@ -3,7 +3,7 @@
 import type { MapDocument } from '../../../src/world/types'
 import { Chantier } from '../chantier'
 import { Etage, type Piece } from '../interieur'
-import { BOITE, CARTOUCHES, ecrit, LUNE, SECTE, TROUSSE } from '../manoir/noms'
+import { ENTAME, ecrit, LUEUR, LUNE, SECTE, TROUSSE } from '../manoir/noms'
 import { SALLE } from './lieux'
 import * as N from './noms'
 
@@ -55,7 +55,7 @@ function vestibule(p: Piece): void {
   )
   p.paroi('S', [3, 'seau:0'], [4.6, 'candélabre'], [12.6, 'tas de bois:0'])
   p.meubler(['tapis:2', 7, 2, 90], ['chaise:2', 11.6, 1.6, 70])
-  p.contre('N', 10.8, 'coffre').radio('Radio de la salle')
+  p.contre('N', 10.8, 'table:1').radio('Radio de la salle')
   p.contre('S', 10, 'commode')
     .avec('bougies', 0.35)
     .objet(
@@ -75,6 +75,7 @@ function vestibule(p: Piece): void {
 
 function office(p: Piece): void {
   p.meuble('autel', 7, 1.5, 180)
+  p.pose('light', 6.4, 2.8, { ...LUEUR, power: 1.4 })
   p.meuble('table:4', 4.2, 1.6, 160).objet({
     kind: 'clé',
     name: N.CLE_DU_DIACRE,
@@ -94,7 +95,7 @@ function office(p: Piece): void {
   p.paroi('N', [7, 'tête de cerf:0'], [4.8, 'graffiti:0'], [10.4, 'graffiti:5'])
   p.meuble('piano', 3.4, 12.2, 90)
   p.paroi('S', [4.6, 'tableau:4'], [10.4, 'graffiti:1'])
-  p.contre('E', 6.55, 'coffre').objet(CARTOUCHES)
+  p.contre('E', 6.55, 'coffre')
   for (const u of [1.6, 12.4]) p.pose('light', u, 8, { ...LUNE, color: '#b9c0c8' })
   p.pose('monster', 7.6, 4.2, {
     ...N.CH3,
@@ -112,8 +113,9 @@ function office(p: Piece): void {
 function vestiaire(p: Piece): void {
   p.paroi('N', [1, 'armoire:1'], [2.6, 'tête de cerf:0'], [3.8, 'tête de cerf:0'], [5, 'candélabre'])
   p.paroi('S', [4.2, 'crochets:1'], [6.2, 'graffiti:2'], [7.4, 'caisses:1'])
-  p.paroi('O', [2, 'tableau:10'])
-  p.contre('N', 3.3, 'table:2').avec('bougies', -0.6).objet(BOITE, 0.4)
+  p.paroi('O', [2, 'tableau:10'], [2, "banc d'église"])
+  p.meubler(['tapis:2', 4.6, 2.4, 90], ['chaise:2', 3.6, 1.5, 20])
+  p.contre('N', 3.3, 'table:2').avec('bougies', -0.6).objet(ENTAME, 0.4)
   p.dire(
     'The Robing Room',
     N.CH3,
@@ -124,6 +126,9 @@ function vestiaire(p: Piece): void {
 function baptistere(p: Piece): void {
   p.meubler(['tonneau:1', 3, 1.1, 200], ['sang:2', 2.6, 1.9, 20], ['bougies', 4, 2], ['seau:1', 0.7, 0.7])
   p.paroi('E', [1.2, 'racines:1'])
+  p.paroi('N', [1.6, 'graffiti:0'])
+  p.meuble('racines:0', 3.1, 1.3)
+  p.aviver('bougies', 0.6)
   p.contre('S', 1, 'commode')
     .objet(TROUSSE, 0.18)
     .objet(

@@ -3,7 +3,7 @@
 // the deacon's house he crosses the village a second time, when its people have put their masks on.
 import { type Chantier, cap } from '../chantier'
 import { JO, PIKE, pages, VOZI } from '../distribution'
-import { BALLES, BOITE, CARTOUCHES, CHARGEUR, DONNE, ecrit, SECTE, TROUSSE } from '../manoir/noms'
+import { BALLES, CARTOUCHES, DONNE, ENTAME, ecrit, SECTE, TROUSSE } from '../manoir/noms'
 import { type Champs, type Cour, dire, planter } from './cour'
 import type { Famille } from './foyers'
 import { CH3, CH34 } from './noms'
@@ -125,7 +125,7 @@ function parLaScierie(lieu: Chantier): void {
     { ...CH3, x: 137, y: 223, w: 22, rot: 90 },
     'Dada : La scierie Ashford. Fermée depuis vingt ans, et ça sent la sève fraîche.',
   )
-  trouver(lieu, CHARGEUR, { x: 153.4, y: 222.6 })
+  trouver(lieu, ENTAME, { x: 153.4, y: 222.6 })
   roder(lieu, 'Le scieur', 'zombie', 'embuscade', { x: 155.4, y: 221.6, radius: 8, coriace: 1 })
   trouver(
     lieu,
@@ -162,7 +162,7 @@ function voisins(lieu: Chantier, cours: Cours): void {
 function ruelles(lieu: Chantier, cours: Cours): void {
   const { grange, Harlan, Hobbs, Cyr, Dunning, Cole, Roy } = cours
   trouver(lieu, { kind: 'arme', name: 'Remington 700 Scoped Rifle' }, grange.en(-1.2, 10.6))
-  trouver(lieu, { ...BALLES, qty: 2 }, grange.en(-0.2, 11.8))
+  trouver(lieu, BALLES, grange.en(-0.2, 11.8))
   lieu.pose('trigger', {
     kind: 'sauvegarde',
     name: 'Radio de la grange',
@@ -187,10 +187,9 @@ function ruelles(lieu: Chantier, cours: Cours): void {
     'Dada : Elle m’a donné le nom. Jamais l’adresse.',
   )
   trouver(lieu, TROUSSE, Harlan.en(4, 7))
-  trouver(lieu, BOITE, Hobbs.en(4.4, 6.6))
-  trouver(lieu, BALLES, Cyr.en(2.6, -6))
+  trouver(lieu, ENTAME, Hobbs.en(4.4, 6.6))
+  trouver(lieu, ENTAME, Cyr.en(2.6, -6))
   roder(lieu, 'What Cyr Caught', 'créature', 'surgit', { ...Cyr.en(-0.6, -10), radius: 6, coriace: 0 })
-  trouver(lieu, CARTOUCHES, Dunning.en(-2.2, 7))
   trouver(
     lieu,
     ecrit(
@@ -200,7 +199,7 @@ function ruelles(lieu: Chantier, cours: Cours): void {
     ),
     Dunning.en(2.2, 8),
   )
-  trouver(lieu, CHARGEUR, Roy.en(2.6, 7.6))
+  trouver(lieu, ENTAME, Roy.en(2.6, 7.6))
   lieu.pose('path', {
     kind: 'sentier',
     width: 1.8,
@@ -217,7 +216,6 @@ function ruelles(lieu: Chantier, cours: Cours): void {
     { ...CH3, x: 39, y: 135, w: 6 },
     'Dada : Les jerricans sont restés sur place. La porte a été clouée du dehors.',
   )
-  trouver(lieu, CARTOUCHES, Cole.en(-2.2, 5.4))
   trouver(lieu, TROUSSE, Cole.en(5.4, 1.4))
   lieu.pose('monster', {
     ...CH34,
@@ -236,7 +234,8 @@ function veilleDeFete(lieu: Chantier): void {
     lieu,
     ['tas de bois:1', x, y, 20, 2.2],
     ['tas de bois:1', x + 3.6, y + 2.4, 100, 1.4],
-    ['croix', x - 0.4, y - 3.6, 140, 1.7],
+    // tall enough to show over the village's gate
+    ['croix', x - 0.4, y - 4.6, 150, 4.6],
   )
   planter(
     lieu,
@@ -302,20 +301,24 @@ function chezLeDiacre(lieu: Chantier, { presbytere }: Cours): void {
     'Dada : Amos Pike. Il fendait son bois. On lui a fermé les yeux, après.',
     'Dada : Il reste mort, lui. Il n’avait pas bu.',
   )
-  trouver(lieu, CARTOUCHES, presbytere.en(-11.6, 5.4))
 }
 
 /** They sleep standing until he comes: any others that wait for a trigger would come running from afar. */
 function masques(lieu: Chantier): void {
   const guet = (name: string, x: number, y: number, vers: [number, number], champs: Champs) =>
     roder(lieu, name, SECTE, 'dort', { si: CLOCHE, x, y, rot: cap(x, y, ...vers), radius: 9, ...champs })
-  guet('The Mourners', 54, 167.4, [42, 174], { count: 2, arme: 'machette', perso: 'KZV-BAP01R', radius: 6 })
+  guet('The Mourners', 54, 167.4, [42, 174], { count: 2, arme: 'machette', perso: 'KZV-BAP01R', radius: 8 })
+  // The other two of the four graves: they wait on the path that he came by.
+  roder(lieu, 'The Other Two', 'zombie', 'surgit', { si: CLOCHE, x: 43, y: 176.5, count: 2, radius: 5 })
   guet('The Woodcutters', PLACE.x - 6, PLACE.y - 2, [70, 156], {
     count: 3,
     arme: 'mixte',
     perso: 'KZV-BAP04D',
   })
   guet('The Porters', AXE + 2, 90, [AXE, 140], { count: 2, arme: 'mixte', perso: 'KZV-BAP02W' })
+  // One on either way north, and neither can be outwalked.
+  roder(lieu, 'Le meunier', 'rôdeur', 'surgit', { si: CLOCHE, x: 60.5, y: 112, radius: 6, coriace: 1 })
+  roder(lieu, 'Le sonneur', 'rôdeur', 'surgit', { si: CLOCHE, x: AXE - 1, y: 112, radius: 7, coriace: 1 })
   dire(
     lieu,
     'The Masks',
@@ -340,9 +343,8 @@ function parc(lieu: Chantier): void {
     'Dada : Un chien ?',
     'Jo (radio) : Ça a dû.',
   )
-  roder(lieu, 'Le palefrenier', 'rôdeur', 'surgit', { si: 'The Park', x: 122, y: 62, radius: 12, coriace: 1 })
-  trouver(lieu, BOITE, { x: 140, y: 62.4 })
-  trouver(lieu, BALLES, { x: 69.6, y: 60 })
+  roder(lieu, 'Le palefrenier', 'rôdeur', 'surgit', { si: 'The Park', x: 110, y: 58, radius: 8, coriace: 1 })
+  trouver(lieu, ENTAME, { x: 140, y: 62.4 })
   trouver(
     lieu,
     ecrit(

@@ -1,6 +1,7 @@
 // The last fight, as a player learns it: stay in sight of the Heart, step out from under its lash, keep the
 // monsters off, and fire when it opens.
 import type { CraneFight } from '../../../src/jeu/rencontres/crane'
+import { DERNIER_CHARGEUR } from '../types'
 import type { Combat } from './combat'
 import { cartouches } from './compte'
 import type { Joueur } from './joueur'
@@ -13,16 +14,18 @@ const PLACE = { pres: 3.4, loin: 5.5, monstre: 3.5, touche: 0.7 }
 const TEMPS = { plus: 600, tour: 1.2 }
 const OUVERT = 0.65
 
+/** He breaks off, to look for rounds, when he comes down to his last magazine, and again when that is spent. */
 export async function abattreLeCoeur(j: Joueur, combat: Combat): Promise<void> {
   const { mains, P, ici } = j
   const crane = j.jeu.crane as CraneFight
   const { core, heart } = crane
   let [sens, tourT] = [1, 0]
-  for (const fin = j.temps + TEMPS.plus; !crane.done; await j.pas()) {
-    if (j.temps > fin || !cartouches(j.jeu))
-      throw new Error(`the Heart still beats, with ${cartouches(j.jeu)} rounds left`)
+  const plancher = cartouches(j.jeu) > DERNIER_CHARGEUR ? DERNIER_CHARGEUR : 0
+  for (const fin = j.temps + TEMPS.plus; !crane.done && cartouches(j.jeu) > plancher; await j.pas()) {
+    if (j.temps > fin) throw new Error(`the Heart still beats, with ${cartouches(j.jeu)} rounds left`)
     j.compte.evenement()
-    const ennemi = heart.k > 0 ? undefined : combat.menace(undefined, PLACE.monstre)
+    // What it sends can't be killed: his last rounds are all for it.
+    const ennemi = heart.k > 0 || !plancher ? undefined : combat.menace(undefined, PLACE.monstre)
     if (ennemi) {
       combat.affronter(ennemi, combat.choisir())
       continue

@@ -1,10 +1,11 @@
 // How the pilot fights: like a fair player, who takes a moment to aim and whose hand isn't a vice. He shoots what
-// comes for him until it is down, and keeps his last rounds for the fights that the story won't let him skip.
+// comes for him until it is down; his last magazine he keeps for what he can't outrun, and for the Heart.
 import type { Vector3 } from 'three'
 import type { Character } from '../../../src/characters/types'
 import type { WeaponKey } from '../../../src/jeu/types'
 import { angleDelta } from '../../../src/shared/maths'
 import { between } from '../../../src/shared/random'
+import { DERNIER_CHARGEUR } from '../types'
 import { cartouches } from './compte'
 import type { Joueur } from './joueur'
 import { PAS } from './machine'
@@ -17,10 +18,10 @@ const GARDE = { monstre: 8, rampant: 4, baptise: 18, recul: 2.8, etage: 2.2 }
 const PORTEE = { tete: 7, pompe: 4.5, carabine: 11 }
 /** Radians: his hand's error at most, near enough to fire, off the picture's middle to raise and to lower the gun. */
 const MAIN = { erreur: 0.045, assez: 0.02, lever: 0.3, baisser: 0.6 }
-/** Seconds of aiming before a shot; without one until he gives up; and for which he leaves that enemy alone then. */
-const TEMPS = { visee: 0.55, patience: 5, oubli: 4 }
-/** Rounds kept back, by chapter. */
-const RESERVES = [0, 0, 0, 0, 4, 14, 14]
+/** Seconds of aiming before a shot; without one until he gives up; of leaving that enemy alone then; out of sight. */
+const TEMPS = { visee: 0.55, patience: 5, oubli: 4, memoire: 1 }
+/** Metres a second from which an enemy can't be left behind. */
+const VIF = 1.5
 
 export interface Ennemi {
   corps: Character
@@ -30,6 +31,7 @@ export interface Ennemi {
   garde: number
   tireur: boolean
   rampe: boolean
+  vif: boolean
 }
 
 const erreur = () => (MAIN.erreur * (between(-1, 1) + between(-1, 1))) / 2
@@ -37,6 +39,8 @@ const trembler = () => ({ cote: erreur(), haut: erreur() })
 
 export class Combat {
   private readonly laisses = new Map<Character, number>()
+  private readonly vus = new Map<Character, number>()
+  private readonly evites = new Set<Character>()
   private viseT = 0
   private tremble = trembler()
   private readonly point: Vector3
@@ -57,13 +61,20 @@ export class Combat {
       if (m.gone || m.feint || reactor?.dead || (m.coriace !== undefined && reactor?.down)) continue
       const vient = rampe || ['alert', 'chase', 'attack', 'grab'].includes(m.state)
       const garde = !vient ? 0 : rampe ? GARDE.rampant : GARDE.monstre
-      tous.push({ corps: m.c, groupe: m.mapId, garde, tireur: false, rampe })
+      tous.push({
+        corps: m.c,
+        groupe: m.mapId,
+        garde,
+        tireur: false,
+        rampe,
+        vif: !rampe && m.style.speed > VIF,
+      })
     }
     for (const { h, s, state, melee } of jeu.baptises.list) {
       if (state === 'mort' || h.state === 'dead') continue
       const rampe = !!h.shooter.reactor?.down
       const garde = state === 'combat' && !rampe ? (melee ? GARDE.monstre + 3 : GARDE.baptise) : 0
-      tous.push({ corps: h.c, groupe: s.o.id, garde, tireur: !melee, rampe })
+      tous.push({ corps: h.c, groupe: s.o.id, garde, tireur: !melee, rampe, vif: !rampe })
     }
     return tous
       .filter(({ corps }) => Math.abs(corps.root.position.y - ici.y) < GARDE.etage || !jeu.levels)
@@ -86,7 +97,11 @@ export class Combat {
       const portee = exige ? GARDE.monstre : Math.min(ennemi.tireur ? Infinity : garde, ennemi.garde)
       if (this.distance(ennemi) > portee || !this.voit(ennemi)) return false
       compte.evenement()
-      return reste > (exige ? 0 : RESERVES[jeu.p.chapitre]) && (this.laisses.get(ennemi.corps) ?? 0) < temps
+      if (reste > (exige || ennemi.vif ? 0 : DERNIER_CHARGEUR))
+        return (this.laisses.get(ennemi.corps) ?? 0) < temps
+      if (!this.evites.has(ennemi.corps)) compte.chiffres.evites++
+      this.evites.add(ennemi.corps)
+      return false
     })
   }
 
@@ -110,7 +125,9 @@ export class Combat {
     j.mains.tenir()
     const nom = j.jeu.map.items.find(({ id }) => id === avant.groupe)?.name
     const coups = j.P.state.shots - avant.coups
-    if (coups) await j.dire(`fight: ${nom}, ${coups} × ${arme}, health ${avant.vie | 0} → ${j.P.life.hp | 0}`)
+    const sante = `health ${avant.vie | 0} → ${j.P.life.hp | 0}`
+    if (coups || j.P.life.hp < avant.vie)
+      await j.dire(`fight: ${nom}, ${coups} × ${arme}, ${cartouches(j.jeu)} left, ${sante}`)
     return true
   }
 
@@ -127,6 +144,9 @@ export class Combat {
     point.y += this.tremble.haut * loin
     const ecart = this.epauler(point, arme)
     const { dot } = P.state
+    // At arm's length they move too fast to be followed: he fires as soon as the dot is on one of them.
+    if (loin < GARDE.recul && ecart < Infinity && this.ennemis().some(({ corps }) => corps === dot?.owner?.c))
+      return this.tirer()
     const dessus = dot?.owner?.c === ennemi.corps
     const libre = dessus || (!dot?.owner?.h?.ami && (dot?.distance ?? Infinity) > loin - 0.8)
     return libre && ecart < MAIN.assez * (dessus ? 1 + 4 / loin : 1) && this.tirer()
@@ -182,9 +202,11 @@ export class Combat {
     return bones.spine.getWorldPosition(this.point).lerp(cou, 0.6)
   }
 
+  /** Or has just seen: he doesn't stow his gun each time a door swings between them. */
   private voit(ennemi: Ennemi): boolean {
-    const { world, dada } = this.j.P
+    const { P, temps } = this.j
     const point = this.mire(ennemi, false)
-    return world.vue(dada.bones.head.getWorldPosition(this.oeil), point)
+    if (P.world.vue(P.dada.bones.head.getWorldPosition(this.oeil), point)) this.vus.set(ennemi.corps, temps)
+    return temps - (this.vus.get(ennemi.corps) ?? -Infinity) < TEMPS.memoire
   }
 }

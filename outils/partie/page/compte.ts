@@ -38,6 +38,7 @@ export class Compte {
       tirees: aucune(),
       restent: aucune(),
       auPlusBas: cartouches(this.jeu),
+      evites: 0,
       degats: 0,
       trousses: 0,
       morts: 0,

@@ -6,6 +6,7 @@ import { abattreLeCoeur } from './coeur'
 import type { Combat } from './combat'
 import { cartouches } from './compte'
 import type { Joueur } from './joueur'
+import { PAS } from './machine'
 import { aPlat, capVers } from './mains'
 
 /** Metres: ahead on the way that he steers to, indoors and out; off it that he is lost; of it left when he walks. */
@@ -16,6 +17,8 @@ const PATIENCE = { ecart: 0.8, chemin: 4, invite: 6, groupe: 40 }
 const PRESSE = 3
 /** Metres within which somebody may be what holds him up. */
 const GENE = 1.6
+/** Metres from the Heart within which he takes it on. */
+const AU_COEUR = 9
 
 export class Course {
   /** His way after somebody who moves, on the creatures' own grid. */
@@ -49,12 +52,9 @@ export class Course {
   private async seBattre(): Promise<boolean> {
     const { j, combat, ordre } = this
     const { crane, rebours } = j.jeu
-    if (
-      crane &&
-      !crane.done &&
-      aPlat(j.ici, crane.core) < 9 &&
-      j.P.world.vue(this.tete(), this.surLeCoeur())
-    ) {
+    if (crane && !crane.done) {
+      const enVue = aPlat(j.ici, crane.core) < AU_COEUR && j.P.world.vue(this.tete(), this.surLeCoeur())
+      if (!enVue || ordre.sorte === 'prendre' || !cartouches(j.jeu)) return false
       await abattreLeCoeur(j, combat)
       return true
     }
@@ -77,11 +77,10 @@ export class Course {
     const faits = Object.keys(jeu.p.faits).length
     const marge = MARCHE.perdu + aPlat(ici, chemin[0])
     const bout = chemin.at(-1)!
-    let [i, avance] = [0, j.temps]
-    while (!this.accompli()) {
+    // Only his own steps count: while something holds him, he isn't stuck.
+    for (let [i, bloque] = [0, 0]; !this.accompli(); bloque += PAS) {
       if (await this.seBattre()) return 'derange'
-      for (; i < chemin.length - 1 && aPlat(ici, chemin[i]) < devant; i++) avance = j.temps
-      const bloque = j.temps - avance
+      for (; i < chemin.length - 1 && aPlat(ici, chemin[i]) < devant; i++) bloque = 0
       if (i === chemin.length - 1 && (aPlat(ici, bout) < MARCHE.arrive || bloque > PATIENCE.ecart)) break
       if (chemin.length - i < 6 && this.offert(jeu.target)) break
       if (aPlat(ici, chemin[i]) > marge || Object.keys(jeu.p.faits).length !== faits) return 'derange'
@@ -143,18 +142,22 @@ export class Course {
     return false
   }
 
-  /** He stays by a group until it is finished for good. */
+  /** He stays by a group until it is finished for good, or the Heart has taken his rounds. */
   private async abattre(): Promise<Issue> {
     const { j, combat, ordre } = this
     const groupe = j.jeu.spawners.find(({ o }) => o.id === ordre.id)
     for (let depuis = j.temps; !this.accompli(); await j.pas()) {
-      if (await this.seBattre()) depuis = j.temps
-      if (j.temps - depuis > PATIENCE.groupe || !cartouches(j.jeu)) return 'refuse'
+      if (await this.seBattre()) {
+        if (groupe?.crane) return 'derange'
+        depuis = j.temps
+      }
+      if (j.temps - depuis > PATIENCE.groupe) return 'refuse'
       const debout = combat.ennemis().find(({ groupe }) => groupe === ordre.id)?.corps
       const feint = groupe?.mons.find(m => 'feint' in m && m.feint)
       const corps = debout ?? (feint && 'c' in feint ? feint.c : null)
       const but = corps?.root.position ?? (groupe?.crane ? j.jeu.crane!.core : null)
-      if (!but) j.mains.tenir()
+      // With empty guns he leaves it to whoever is with him.
+      if (!but || !cartouches(j.jeu)) j.mains.tenir()
       else {
         const { x, z } = j.P.world.chemins.vers(this.nav, j.ici, but, j.P.world.floor ?? '*')
         this.marcher(capVers(j.ici, { x, y: 0, z }), 0, false)

@@ -1,10 +1,15 @@
 // The pilot: bundled, and run in every page before the game's own scripts. It reads the game and never writes to it,
 // but for the engine's switch that keeps Dada alive.
-import type { Issue, Ordre, Rapport } from '../types'
+import type { Moteur } from '../../../src/jeu/types'
+import type { Issue, Ordre, Rapport, Tournee } from '../types'
 import { Combat } from './combat'
 import { Course } from './course'
 import { FinDuJeu, Joueur } from './joueur'
-import { dessiner, image, PAS, patienter, preparerMachine } from './machine'
+import { dessiner, image, PAS, patienter, preparerMachine, quitterLaPage } from './machine'
+import { MainsAuClavier } from './mains-clavier'
+import { brancherManette, MainsALaManette } from './mains-manette'
+import { MainsSurLEcran } from './mains-tactile'
+import { Menus } from './menus'
 
 /** Milliseconds that a map may take to load, on however slow a machine. */
 const CHARGEMENT = 600_000
@@ -12,6 +17,10 @@ const CHARGEMENT = 600_000
 const ATTENTE = 20
 /** Seconds that one errand may take, be it with the last fight or an ending in it. */
 const COURSE = 900
+
+const MAINS = { clavier: MainsAuClavier, manette: MainsALaManette, tactile: MainsSurLEcran }
+
+const mainsSur = (P: Moteur) => new MAINS[__reglages.mains](P)
 
 let equipe: { j: Joueur; combat: Combat } | undefined
 
@@ -22,7 +31,7 @@ async function arriver(): Promise<NonNullable<typeof equipe>> {
     const jeu = globalThis.__jeu
     if (!jeu || !('pret' in document.documentElement.dataset) || jeu.P.state.people?.ready === false) continue
     if (__reglages.invincible) jeu.P.life.setInvincible(true)
-    const j = new Joueur(jeu)
+    const j = new Joueur(jeu, mainsSur(jeu.P))
     return { j, combat: new Combat(j) }
   }
 }
@@ -65,8 +74,15 @@ function rapport({ jeu, ici, P, compte }: Joueur, issue: Issue): Rapport {
 async function rejouer(): Promise<void> {
   const { j } = equipe!
   j.compte.chapitres = {}
-  for (const touche of ['ArrowRight', 'e']) j.mains.touche(touche)
-  await j.partir()
+  j.mains.cliquer(document.querySelector('.jeu-menu button + button')!)
+  await quitterLaPage()
+}
+
+async function parcourir(tournee: Tournee): Promise<void> {
+  const mains = equipe?.j.mains ?? mainsSur(globalThis.__player as Moteur)
+  mains.tenir()
+  await image()
+  await new Menus(mains)[tournee]()
 }
 
 async function jusqua(vrai: () => unknown, secondes: number, dessin = false): Promise<boolean> {
@@ -79,5 +95,6 @@ async function jusqua(vrai: () => unknown, secondes: number, dessin = false): Pr
 
 if (location.protocol === 'http:') {
   preparerMachine(__reglages)
-  globalThis.__pilote = { faire, rejouer, jusqua, dessiner }
+  if (__reglages.mains === 'manette') brancherManette()
+  globalThis.__pilote = { faire, rejouer, parcourir, jusqua, dessiner }
 }

@@ -1,14 +1,12 @@
 // The player on one page of the game: he lets frames pass, and does without thinking what every moment may ask of
 // him. He reads dialogues and cards, tears himself free, loads his last save, and sits through an ending.
 import type { Jeu, Moteur } from '../../../src/jeu/types'
-import { Compte, lieuDe } from './compte'
-import { dessiner, image, PAS, patienter } from './machine'
-import { Mains } from './mains'
+import { Compte, cartouches, lieuDe } from './compte'
+import { dessiner, image, PAS, patienter, quitterLaPage } from './machine'
+import type { Mains } from './mains'
 
-/** Seconds between two pictures; that a page of dialogue stays, and one of an ending; between two tugs at a hold. */
-const RYTHME = { photo: 30, page: 0.2, scene: 3, lutte: 0.17 }
-/** Milliseconds that a page may take to leave. */
-const DEPART = 180_000
+/** Seconds between two pictures, and two of an ending; that a page of dialogue stays, and one of an ending; between two tugs at a hold. */
+const RYTHME = { photo: 30, plan: 8, page: 0.2, scene: 3, lutte: 0.17 }
 /** Health below which a first aid kit is worth its points. */
 const BLESSE = 48
 
@@ -17,7 +15,6 @@ export class FinDuJeu extends Error {}
 
 export class Joueur {
   readonly P: Moteur
-  readonly mains: Mains
   readonly compte: Compte
   /** Seconds played on this page. */
   temps = 0
@@ -26,9 +23,11 @@ export class Joueur {
   private photoT = 1.5
   private luttes = 0
 
-  constructor(readonly jeu: Jeu) {
+  constructor(
+    readonly jeu: Jeu,
+    readonly mains: Mains,
+  ) {
     this.P = jeu.P
-    this.mains = new Mains(jeu.P)
     this.compte = new Compte(jeu)
   }
 
@@ -67,24 +66,21 @@ export class Joueur {
     await this.pas()
   }
 
-  /** The page is leaving: Node hears of it by the loss of its question. */
-  async partir(): Promise<never> {
-    await patienter(DEPART)
-    throw new Error('the game has stopped, and its page stays')
-  }
-
   private async vivre(): Promise<void> {
-    if (!this.jeu.pret && !this.jeu.ui.open) await this.partir()
+    if (!this.jeu.pret && !this.jeu.ui.open) await quitterLaPage()
     if (this.temps > this.echeance) throw new Error(`${lieuDe(this.jeu)}: one errand takes him for ever`)
     await image()
     this.temps += PAS
     this.compte.update()
-    this.photoT -= PAS
-    if (this.photoT <= 0) await this.photographier()
+    this.photoT = Math.min(this.photoT, this.jeu.cine ? RYTHME.plan : RYTHME.photo) - PAS
+    // In an ending, only while a line is spoken: between two there may be the curtain.
+    if (this.photoT <= 0 && (!this.jeu.cine || this.jeu.cine.next)) await this.photographier()
   }
 
   private async photographier(): Promise<void> {
-    this.photoT = this.jeu.cine ? RYTHME.photo / 3 : RYTHME.photo
+    this.photoT = RYTHME.photo
+    // Fades and bands go by the wall's clock, which is behind the game's.
+    for (const fondu of document.getAnimations()) if (fondu instanceof CSSTransition) fondu.finish()
     dessiner()
     const secondes = String(Math.round(this.compte.chiffres.secondes)).padStart(4, '0')
     await globalThis.__cliche?.(`ch${this.jeu.p.chapitre}-${secondes}s ${lieuDe(this.jeu)}`)
@@ -122,7 +118,7 @@ export class Joueur {
     if (jeu.termine && jeu.p.fin) throw new FinDuJeu()
     if (jeu.termine) {
       compte.chiffres.morts++
-      await this.dire('dead')
+      await this.dire(`dead, with ${cartouches(jeu)} rounds`)
     } else if (jeu.ui.open?.kind === 'texte') {
       compte.lire(document.querySelector('.jeu-texte .dit')?.textContent ?? '')
       // The first press only ends the typing.

@@ -1,8 +1,10 @@
 // The machine under the game, as the pilot wants it: frames only when he steps them, a clock that counts those
-// frames, workers that are always in time, and a graphics card that costs nothing until a picture is wanted.
+// frames, workers and files that are always in time, luck that doesn't depend on who came first, and a graphics card
+// that costs nothing until a picture is wanted.
 import type { PlayerApi } from '../../../src/engine/types'
-import { rngOf } from '../../../src/shared/random'
+import { type Generator, rngOf } from '../../../src/shared/random'
 import type { Reglages } from '../types'
+import { elaguer } from './elagage'
 
 /** Seconds of a frame. */
 export const PAS = 1 / 20
@@ -10,23 +12,42 @@ export const PAS = 1 / 20
 const TIC = 1e-4
 /** Frames in a row: between two batches the browser lays the page out, which costs as much as a frame. */
 const D_AFFILEE = 10
+/** Milliseconds that a page may take to leave. */
+const DEPART = 180_000
+/** Milliseconds on the clock at the first frame, however long the loading took: a sum rounds by its size. */
+const ORIGINE = 2 ** 20
+/** Callers by which a draw is told from others: `between` is two of them. */
+const APPELANTS = 3
 const CLE_PAGES = 'pilote.pages'
 const TRACES = ['drawArrays', 'drawElements', 'drawArraysInstanced', 'drawElementsInstanced'] as const
 
 let maintenant: number | null = null
 let images = 0
 let dessin = false
+/** What a frame has set going, and the next must find done. */
 const commandes = new Set<unknown>()
+let graine = ''
+/** The luck of the frame, or the timer, that is running. */
+let sort: Generator | null = null
+const sorts = new Map<string, Generator>()
+const minuter = setTimeout.bind(globalThis)
+const aAfficher = new Map<number, FrameRequestCallback>()
+let heureAffichee = 0
+let apresImage = () => {}
 
-export function preparerMachine({ carteGraphique, chauffe, hasard }: Reglages): void {
+export function preparerMachine({ carteGraphique, chauffe, hasard, mains }: Reglages): void {
   // Other draws on every page, or he would die the same death for ever.
   const pages = Number(sessionStorage.getItem(CLE_PAGES)) + 1
   sessionStorage.setItem(CLE_PAGES, String(pages))
-  Math.random = rngOf(`${hasard}:${pages}`)
+  graine = `${hasard}:${pages}`
+  Math.random = tirer
   const vraie = performance.now.bind(performance)
   performance.now = () => (maintenant === null ? vraie() : (maintenant += TIC))
   suivreOuvriers()
+  suivreTaches()
+  allumerSon()
   preterSouris()
+  if (mains !== 'clavier') tenirAffichage()
   if (carteGraphique === 'tout') refuserCalcul()
   else couperTraces()
   if (carteGraphique === 'rien') couperShaders()
@@ -37,21 +58,71 @@ export function preparerMachine({ carteGraphique, chauffe, hasard }: Reglages): 
       moteur = P
       P.vp.renderer.setAnimationLoop(null)
       if (!chauffe) retenirDessin(P)
+      if (!chauffe && carteGraphique === 'tout') elaguer(P.vp.renderer, P.vp.scene)
     },
   })
 }
 
-export const patienter = (ms: number) => new Promise(suite => setTimeout(suite, ms))
+export const patienter = (ms: number) => new Promise(suite => minuter(suite, ms))
+
+/** The page is leaving: Node hears of it by the loss of its question. */
+export async function quitterLaPage(): Promise<never> {
+  await patienter(DEPART)
+  throw new Error('the game has stopped, and its page stays')
+}
 
 /** One frame of the game. Creatures plan their ways by the clock, so from the first one on it is the frames'. */
 export async function image(): Promise<void> {
   const { vp } = globalThis.__player!
-  maintenant = (maintenant ?? performance.now()) + 1000 * PAS
-  vp.onFrame!(PAS, maintenant / 1000)
+  while (commandes.size) await patienter(2)
+  const debut = ORIGINE + 1000 * PAS * images
+  maintenant = debut
+  avecSort(rngOf(`${graine}:${images}`), () => {
+    heureAffichee = debut
+    rafraichir()
+    apresImage()
+    vp.onFrame!(PAS, debut / 1000)
+  })
   // What drawing does on the side, and the next frame reads. From the scene itself, it would move the map too.
   for (const objet of vp.scene.children) objet.updateMatrixWorld()
   if (++images % D_AFFILEE === 0) await ceder()
-  while (commandes.size) await patienter(5)
+  while (commandes.size) await patienter(2)
+  maintenant = debut + 500 * PAS
+}
+
+function avecSort(sien: Generator, tache: () => void): void {
+  sort = sien
+  try {
+    tache()
+  } finally {
+    sort = null
+  }
+}
+
+/** Between frames, loading, timers and music draw in whatever order they come: each place in the code has its own luck. */
+function tirer(): number {
+  if (sort) return sort()
+  const { prepareStackTrace, stackTraceLimit } = Error
+  const trace = { stack: '' }
+  Error.stackTraceLimit = APPELANTS
+  Error.prepareStackTrace = (_erreur, appels) => appels.map(appel => appel.getPosition()).join()
+  Error.captureStackTrace(trace, tirer)
+  const lieu = trace.stack
+  Object.assign(Error, { prepareStackTrace, stackTraceLimit })
+  if (!sorts.has(lieu)) sorts.set(lieu, rngOf(`${graine}:${lieu}`))
+  return sorts.get(lieu)!()
+}
+
+/** A frame of the display alone, in no time: the pad is read, the touch controls show or hide. */
+export function rafraichir(): void {
+  const rappels = [...aAfficher.values()]
+  aAfficher.clear()
+  for (const rappel of rappels) rappel(heureAffichee)
+}
+
+/** Called once the display has had its share of a frame. */
+export function apresChaqueImage(rappel: () => void): void {
+  apresImage = rappel
 }
 
 export function dessiner(): void {
@@ -71,6 +142,17 @@ function ceder(): Promise<unknown> {
     canal.port1.onmessage = suite
     canal.port2.postMessage(null)
   })
+}
+
+/** Pad and touch controls run on the display's frames: from the game's first frame on, those are the pilot's too. */
+function tenirAffichage(): void {
+  const demander = requestAnimationFrame.bind(window)
+  window.cancelAnimationFrame = numero => aAfficher.delete(numero)
+  window.requestAnimationFrame = rappel => {
+    const numero = demander(temps => maintenant === null && aAfficher.delete(numero) && rappel(temps))
+    aAfficher.set(numero, rappel)
+    return numero
+  }
 }
 
 /** The finished image wraps `render` later on: every wrapper gets the same gate. */
@@ -112,6 +194,34 @@ function suivreOuvriers(): void {
       super.terminate()
     }
   }
+}
+
+/** Files that are asked for, and work that is only put off to a task of its own. */
+function suivreTaches(): void {
+  const suivre = <T>(attente: Promise<T>): Promise<T> => {
+    commandes.add(attente)
+    return attente.finally(() => commandes.delete(attente))
+  }
+  const { fetch } = globalThis
+  const { json } = Response.prototype
+  globalThis.fetch = (...args) => suivre(fetch(...args))
+  Response.prototype.json = function (this: Response) {
+    return suivre(json.call(this))
+  }
+  // What waits for the real clock only shows or sounds, and a sound may draw for every sample.
+  const fortuit = rngOf(graine)
+  const remettre = (tache: () => void, ms?: number) => {
+    if (ms) return minuter(() => avecSort(fortuit, tache), ms)
+    const minuterie = minuter(tache)
+    suivre(patienter(0))
+    return minuterie
+  }
+  Object.assign(globalThis, { setTimeout: remettre })
+}
+
+/** Sounds draw their luck only once the card runs, which it would start to when it pleases. */
+function allumerSon(): void {
+  Object.defineProperty(BaseAudioContext.prototype, 'state', { get: () => 'running' })
 }
 
 /** A browser without a window grants the mouse when it pleases; this one always does, at once. */

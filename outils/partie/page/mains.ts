@@ -1,63 +1,53 @@
-// The player's two hands. All that the pilot does to the game goes through here, as events of keyboard and mouse.
+// The player's two hands. All that the pilot does to the game goes through them: on keyboard and mouse, on a pad or
+// on a touch screen. Here stands what is the same for all three: where he wants to look.
 
+import { WEAPON_INFO, WEAPON_KEYS } from '../../../src/jeu/etat/chapitres'
 import type { Moteur } from '../../../src/jeu/types'
 import { angleDelta, clamp } from '../../../src/shared/maths'
 import type { Point } from '../types'
 import { PAS } from './machine'
 
-/** Radians a second at which he swings the free camera, and a pixel of the mouse. */
-const ORBITE = { vitesse: 5, pixel: 0.0032 }
+/** Radians a second at which he swings the free camera. */
+const ORBITE = 5
 /** Half the picture's height as an angle, about; and the share of an error that the hand makes up in a frame. */
 const VISEE = { champ: 0.5, gain: 0.75 }
-/** A key is held when the way leads so much to its side: eight directions. */
-const PART = 0.38
 
 export const capVers = (de: Point, vers: Point) => Math.atan2(vers.x - de.x, vers.z - de.z)
 export const aPlat = (de: Point, vers: Point) => Math.hypot(vers.x - de.x, vers.z - de.z)
 const pente = (de: Point, vers: Point) => Math.atan2(vers.y - de.y, aPlat(de, vers))
 
-function clavier(type: 'keydown' | 'keyup', key: string): void {
-  const cible = document.activeElement ?? document.body
-  cible.dispatchEvent(new KeyboardEvent(type, { key, bubbles: true, cancelable: true }))
+export function centreDe(element: Element): { x: number; y: number } {
+  const { left, right, top, bottom } = element.getBoundingClientRect()
+  return { x: (left + right) / 2, y: (top + bottom) / 2 }
 }
 
-export class Mains {
-  private tenues: string[] = []
-  private readonly toile: HTMLElement
-  private readonly cadre: DOMRect
+/** For hands that have only a button for the next weapon: until it is that of this key. */
+export function prendreArme({ state }: Moteur, key: string, suivante: () => void): void {
+  const voulue = WEAPON_KEYS.find(arme => WEAPON_INFO[arme].touche === Number(key))
+  for (const _ of WEAPON_KEYS) if (state.mode === 'holster' || state.want !== voulue) suivante()
+}
 
-  constructor(private readonly P: Moteur) {
-    this.toile = P.vp.renderer.domElement
-    this.cadre = this.toile.getBoundingClientRect()
-  }
+export abstract class Mains {
+  constructor(protected readonly P: Moteur) {}
 
-  touche(key: string): void {
-    clavier('keydown', key)
-    clavier('keyup', key)
-  }
+  /** Does what this key of the keyboard does. */
+  abstract touche(key: string): void
+  /** Does what this button of the mouse does: fires, or raises and lowers the gun. */
+  abstract clic(button: 0 | 2): void
+  /** Presses a button of a menu. */
+  abstract cliquer(bouton: HTMLElement): void
+  /** Stands still. */
+  abstract tenir(): void
+  /** Moves the pointer to that place of the picture, −1 to 1. */
+  abstract pointer(x: number, y: number): void
+  /** Walks on: so much ahead and to the left of where the camera looks. */
+  protected abstract marcher(devant: number, gauche: number, courir: boolean): void
+  /** Swings the free camera by so many radians. */
+  protected abstract orbiter(droite: number, bas: number): void
 
-  /** Holds these keys and no others. */
-  tenir(...touches: string[]): void {
-    for (const key of this.tenues) if (!touches.includes(key)) clavier('keyup', key)
-    for (const key of touches) if (!this.tenues.includes(key)) clavier('keydown', key)
-    this.tenues = touches
-  }
-
-  /** By the keys that lead that way from where the camera looks. */
   aller(cap: number, courir: boolean): void {
     const ecart = cap - this.P.state.camYaw
-    const [devant, gauche] = [Math.cos(ecart), Math.sin(ecart)]
-    const parts = Object.entries({ w: devant, s: -devant, a: gauche, d: -gauche, Shift: Number(courir) })
-    this.tenir(...parts.filter(([, part]) => part > PART).map(([key]) => key))
-  }
-
-  clic(button: 0 | 2): void {
-    for (const type of ['pointerdown', 'pointerup'])
-      this.toile.dispatchEvent(new PointerEvent(type, { button, bubbles: true, cancelable: true }))
-  }
-
-  cliquer(bouton: HTMLElement): void {
-    bouton.dispatchEvent(new MouseEvent('click', { bubbles: true }))
+    this.marcher(Math.cos(ecart), Math.sin(ecart), courir)
   }
 
   /** Turns the camera that way: round him with the gun stowed, else with him, by the pointer at the edge. */
@@ -65,9 +55,8 @@ export class Mains {
     const { mode, explore, rig, pitch } = this.P.state
     if (mode === 'aim') this.clic(2)
     if (mode === 'holster') {
-      const plus = ORBITE.vitesse * PAS
-      const tour = clamp(angleDelta(explore.yaw, cap), -plus, plus)
-      this.bouger(-tour / ORBITE.pixel, (0.2 * (explore.pitch + 0.18)) / ORBITE.pixel)
+      const plus = ORBITE * PAS
+      this.orbiter(-clamp(angleDelta(explore.yaw, cap), -plus, plus), 0.2 * (explore.pitch + 0.18))
     } else
       this.pointer(
         clamp(-2.5 * angleDelta(rig!.yaw, cap), -1, 1),
@@ -87,16 +76,9 @@ export class Mains {
     return Math.hypot(cote * Math.cos(pente(oeil, point)), haut)
   }
 
-  /** To that place of the picture, −1 to 1. */
-  pointer(x: number, y: number): void {
+  /** How far right and down that place lies from the pointer; the picture is 2 wide and 2 high. */
+  protected chemin(x: number, y: number): [droite: number, bas: number] {
     const ici = this.P.state.mouse ?? { x: 0, y: 0 }
-    this.bouger(((x - ici.x) * this.cadre.width) / 2, ((ici.y - y) * this.cadre.height) / 2)
-  }
-
-  private bouger(droite: number, bas: number): void {
-    const event = new PointerEvent('pointermove', { bubbles: true })
-    // The constructor would round them: a mouse is finer than this small window's pixels.
-    Object.defineProperties(event, { movementX: { value: droite }, movementY: { value: bas } })
-    this.toile.dispatchEvent(event)
+    return [x - ici.x, ici.y - y]
   }
 }

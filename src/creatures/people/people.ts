@@ -10,6 +10,7 @@ import { preparer, pret } from '../../characters/workshop/atelier'
 import { DEGREES } from '../../shared/maths'
 import { hashStr, uniform } from '../../shared/random'
 import type { MapItem, MapWorld, PushingBody } from '../../world/types'
+import { installPallor } from '../../wounds/blood/vitals'
 import type { Airlock, Conversation, MapNpc, PositionXZ } from '../types'
 import { abandonAirlock } from './airlock'
 import { buildStake, discard, shadowed, supplyCrate } from './belongings'
@@ -136,6 +137,8 @@ export class People implements Site {
   private newNpc(o: MapItem): MapNpc {
     const c = buildCharacter(npcSheet(o, this.persos), this.buildOf(o))
     shadowed(c.root)
+    // Left to his first wound, it would have his skin compiled again in the frame of the shot.
+    installPallor(c)
     const R = npcRng(hashStr(o.id) + 1)
     const floor = floorOf(this.W, o)
     const rot = (o.rot ?? 0) * DEGREES

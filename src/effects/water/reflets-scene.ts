@@ -66,6 +66,12 @@ export class SceneLists {
     return lod !== this.lod || this.children !== this.world.group.children.length
   }
 
+  hasSourcesOf({ sources }: SceneLists): boolean {
+    return (
+      sources.length === this.sources.length && sources.every(({ mesh }, i) => mesh === this.sources[i].mesh)
+    )
+  }
+
   hide(curtain: Curtain, scene: Scene): void {
     for (const object of this.never) curtain.hide(object)
     for (const child of scene.children) {

@@ -220,10 +220,12 @@ class Reflections implements ReflectionApi {
   private sortWorld(): NonNullable<Reflections['sorted']> {
     const { lod } = REFLECTION_SETTINGS
     if (this.sorted && !this.sorted.lists.stale(lod)) return this.sorted
+    const lists = new SceneLists(this.world, this.surfaces, lod)
+    // Somebody who comes, or a gun that falls, leaves the forest as it is: its proxies take several frames to make.
+    if (this.sorted?.lists.hasSourcesOf(lists)) return Object.assign(this.sorted, { lists })
     this.sorted?.outdoors.dispose()
     this.sorted?.indoors.dispose()
     const { puddles, water, floors } = this.tiles
-    const lists = new SceneLists(this.world, this.surfaces, lod)
     this.sorted = {
       lists,
       outdoors: new NearInstances(puddles.length + water.length ? lists.sources : []),

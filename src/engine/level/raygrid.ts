@@ -60,7 +60,7 @@ export function buildRayGrid(list: Mesh[]): RayGrid {
       stats.mobiles++
       continue
     }
-    if (wantsTriangleGrid(mesh)) entry.test = triangleGrid(mesh)
+    if (wantsTriangleGrid(mesh)) entry.test = sharedTriangleGrid(mesh)
     if (sphere.radius > GIANT) {
       always.push(entry)
       stats.toujours++
@@ -131,6 +131,14 @@ function wantsTriangleGrid(mesh: Mesh): boolean {
   if ((mesh as SkinnedMesh).isSkinnedMesh || mesh.morphTargetInfluences?.length) return false
   if ((mesh as InstancedMesh).isInstancedMesh && !mesh.userData.lot) return false
   return cornerCount(mesh.geometry) / 3 > MANY_TRIANGLES
+}
+
+const _triangleGrids = new WeakMap<Mesh, RayTest>()
+
+/** The camera's grid and the bullets' hold the same ground and walls. */
+function sharedTriangleGrid(mesh: Mesh): RayTest {
+  if (!_triangleGrids.has(mesh)) _triangleGrids.set(mesh, triangleGrid(mesh))
+  return _triangleGrids.get(mesh)!
 }
 
 function cornerCount({ index, attributes }: BufferGeometry): number {

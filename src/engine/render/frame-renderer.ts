@@ -163,7 +163,11 @@ export class FocusRenderer implements T.FocusRenderer {
     this.composer.render()
     // the stages that finish a frame
     this.render()
-    for (const program of (renderer.info.programs ?? []) as Program[]) program.getUniforms()
+    for (const program of (renderer.info.programs ?? []) as Program[]) {
+      program.getUniforms()
+      // Kept for the page: it would go with the last body that has it, and be compiled again for the next.
+      program.usedTimes++
+    }
   }
 
   private bindButton(button: HTMLElement | null): void {

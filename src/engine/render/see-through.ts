@@ -14,7 +14,7 @@ import {
 import { FACE_LANDMARKS } from '../../characters/body/template'
 import { BONE_INDEX } from '../../characters/rig'
 import type { Character } from '../../characters/types'
-import { addPatch, patchOf, type ShaderPatch } from '../../shared/patch'
+import { addPatch, OCCLUSION_PATCH, patchOf, type ShaderPatch } from '../../shared/patch'
 import { applyRetroSnapShared } from '../../world/render/snap'
 import type { MapWorld } from '../../world/types'
 import type { FirstPersonHead } from '../types'
@@ -77,7 +77,7 @@ if (uOccB.w > 0.001) {
 }`
 
 const occlusionPatch = ({ uOccA, uOccB }: OcclusionUniforms): ShaderPatch => ({
-  name: 'occ',
+  name: OCCLUSION_PATCH,
   // holders of the material's own, so that it can move to another set
   uniforms: { uOccA: { value: uOccA.value }, uOccB: { value: uOccB.value } },
   vertex: {
@@ -107,7 +107,7 @@ export const occlusionUniforms = (): OcclusionUniforms => ({
 
 /** Thins a material by these uniforms, whatever thinned it before. */
 export function patchOcclusion(material: Material, uniforms: OcclusionUniforms): void {
-  const own = patchOf(material, 'occ')?.uniforms
+  const own = patchOf(material, OCCLUSION_PATCH)?.uniforms
   if (!own) {
     addPatch(material, occlusionPatch(uniforms))
     return

@@ -58,7 +58,7 @@ function partie() {
     setMode: (mode: string) => (state.mode = mode),
   }
   const ui = new GameUi()
-  const jeu = { P, ui, p: gameAtChapter(4), pret: true, pause: vi.fn() }
+  const jeu = { P, ui, p: gameAtChapter(4), pret: true, pause: vi.fn(), sound: { unlock: vi.fn() } }
   const ecouter = (event: KeyboardEvent) =>
     ui.open ? ui.open.key(event) : recus.push((event.altKey ? 'alt+' : '') + event.key)
   addEventListener('keydown', ecouter)
@@ -121,6 +121,15 @@ describe('a pad', () => {
       ['Manette connectée'],
     ])
     expect(avecManette('DualSense 054c').notes).toEqual([])
+  })
+
+  it('is still in hand on the next page: its stick walks before any button is pressed', () => {
+    const { pad } = avecManette()
+    document.body.className = ''
+    const { jeu, ui, state } = partie()
+    pad.axes[1] = -1
+    new GamepadController({ ui, jeu }).image(STEP)
+    expect([document.body.className, state.manche]).toMatchObject(['manette', { f: 1 }])
   })
 
   it('walks, runs near the rim, and goes on running a little below it', () => {
@@ -219,6 +228,18 @@ describe('a touch screen', () => {
     [-30, 30, ['s', 'a']],
   ])('a finger at %d, %d from the joystick’s middle holds %j', (dx, dy, keys) => {
     expect(joystickKeys(dx, dy)).toEqual(keys)
+  })
+
+  it('declines the click that would follow a tap onto the menu that the tap has opened', () => {
+    const { jeu } = partie()
+    const { root } = new TouchControls(jeu)
+    const leve = (cible: Element) =>
+      cible.dispatchEvent(new Event('touchend', { bubbles: true, cancelable: true }))
+    expect([root.querySelector('.act')!, jeu.P.vp.renderer.domElement, document.body].map(leve)).toEqual([
+      false,
+      false,
+      true,
+    ])
   })
 
   it('walks with one finger while another turns the camera, and stops when the first is lifted', () => {

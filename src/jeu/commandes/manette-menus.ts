@@ -7,6 +7,8 @@ import { type Direction, PAD_DIRECTIONS } from './manette-lecture'
 /** A step aside counts this many times a step ahead; pixels within which nothing lies ahead. */
 const DE_COTE = 3
 const MEME_RANG = 2
+/** Pixels that a step scrolls the page of licences. */
+const DEFILEMENT = 80
 
 export class Curseur {
   private marque: Element | null = null
@@ -36,6 +38,7 @@ export function naviguer(zone: Element, direction: Direction): void {
   const commandes = commandesDe(zone)
   const ici = commandes.find(commande => commande === document.activeElement)
   const [dx, dy] = PAD_DIRECTIONS[direction]
+  zone.querySelector('iframe')?.contentWindow?.scrollBy(0, dy * DEFILEMENT)
   if (!ici) commandes[0]?.focus()
   else if (!(ici instanceof HTMLInputElement && dx && glisser(ici, dx)))
     (voisine(ici, commandes, dx, dy) ?? (dy ? autreBout(ici, commandes, dy) : null))?.focus()

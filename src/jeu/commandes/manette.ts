@@ -4,7 +4,14 @@ import { readStoredJson, writeStoredText } from '../../shared/storage'
 import { translate } from '../etat/langue'
 import { readOptions } from '../etat/options'
 import { libererSouris } from '../interface/elements'
-import { gamepadActive, PAD_FAMILY_KEY, type PadFamily, padFamily, setPadFamily } from '../interface/libelles'
+import {
+  familleGardee,
+  gamepadActive,
+  PAD_FAMILY_KEY,
+  type PadFamily,
+  padFamily,
+  setPadFamily,
+} from '../interface/libelles'
 import type { GameUi, Jeu } from '../types'
 import { touche } from './doublure'
 import { carteDAide, doublerLutte } from './manette-aide'
@@ -55,6 +62,8 @@ export class GamepadController {
   constructor(private readonly owner: PadOwner) {
     this.enJeu = owner.jeu ? new ManetteEnJeu(owner.jeu) : null
     if (owner.jeu) doublerLutte()
+    // Every door loads the page anew, and the pad is still in his hands.
+    this.garder(familleGardee())
     this.ecouter()
     this.tourner()
   }
@@ -85,7 +94,7 @@ export class GamepadController {
     requestAnimationFrame(boucle)
   }
 
-  /** The pad in use is the last one on which a button went down. */
+  /** The pad in use is the last one on which a button went down, be it on the page before. */
   private lire(): Prise | null {
     const pads = (navigator.getGamepads?.() ?? []).filter(
       (pad): pad is Gamepad => !!pad?.connected && pad.buttons.length > 0,
@@ -101,7 +110,9 @@ export class GamepadController {
     this.vus = vus
     const prise =
       prises.find(({ pad, unAppui }) => unAppui && pad.index !== this.index) ??
-      prises.find(({ pad }) => pad.index === this.index)
+      prises.find(({ pad }) =>
+        this.index === null ? padFamily(pad.id) === this.sorteGardee : pad.index === this.index,
+      )
     if (!prise && this.index !== null) this.enJeu?.lacher()
     // Its number is kept until the page says that it was unplugged.
     if (prise) this.index = prise.pad.index

@@ -49,9 +49,14 @@ export class TouchControls {
     document.body.append(this.root)
     addEventListener(
       'pointerdown',
-      ({ pointerType }) => pointerType !== 'mouse' && jeu.cine?.key({ key: 'e' }),
+      ({ pointerType }) => {
+        if (pointerType !== 'mouse') jeu.cine?.key({ key: 'e' })
+      },
       true,
     )
+    // Only a finger's lifting lets the browser start the sound, and the joystick sends no key that would ask for it.
+    addEventListener('pointerup', () => jeu.sound.unlock(), true)
+    this.retenirDoigts()
     const rafraichir = () => {
       if (this.root.isConnected) requestAnimationFrame(rafraichir)
       this.root.classList.toggle('off', !!jeu.ui.open || !!jeu.cine)
@@ -59,6 +64,21 @@ export class TouchControls {
       accroupi.classList.toggle('on', P.moves.crouch)
     }
     rafraichir()
+  }
+
+  private retenirDoigts(): void {
+    const toile = this.jeu.P.vp.renderer.domElement
+    // These act when the finger lands: the click at its lifting would fall on the menu or card that has opened.
+    for (const element of [this.root, toile])
+      element.addEventListener('touchend', event => event.preventDefault())
+    // To the engine a thumb that misses the joystick would be a mouse: it would turn Dada and fire.
+    const retenir = (event: PointerEvent) => {
+      if (event.target !== toile || !event.isTrusted || event.pointerType !== 'touch') return
+      event.stopPropagation()
+      if (event.type === 'pointerdown' && this.jeu.ui.open?.kind === 'texte' && !this.jeu.cine)
+        this.jeu.ui.open.key({ key: 'e' })
+    }
+    for (const type of ['pointerdown', 'pointermove'] as const) addEventListener(type, retenir, true)
   }
 
   private tir(): void {

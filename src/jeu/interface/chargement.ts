@@ -2,7 +2,7 @@
 // there until a map's first frame is ready.
 
 import type { PlayerApi } from '../../engine/types'
-import { translate } from '../etat/langue'
+import { markForTranslation, translate } from '../etat/langue'
 import { readOptions } from '../etat/options'
 import { takeDoorHandOff } from '../porte/description'
 import { startDoorTransition } from '../porte/porte-anim'
@@ -11,9 +11,17 @@ import { bloc, libererSouris, makeElement, touche } from './elements'
 import { drawLoadingPicture } from './pellicule'
 import { loadingPixelSize } from './sceau'
 
-const MS = { moteur: 150, gens: 60, image: 120, fondu: 800 }
+const MS = { moteur: 150, gens: 60, image: 120, manette: 100, fondu: 800 }
 /** Seconds after which a wait stops holding the page. */
 const PATIENCE = 25
+
+/** Why the engine may not start, as it says it; a name in quotation marks is `{nom}`. */
+const PANNES = [
+  markForTranslation('carte « {nom} » introuvable'),
+  markForTranslation('carte abîmée : le champ « {nom} » est invalide'),
+  markForTranslation("ce fichier n'est pas une carte Vantorel"),
+  markForTranslation('la fiche de Dada est introuvable'),
+]
 
 let dessin: { toile: HTMLCanvasElement; film: HTMLElement; cle: string } | null = null
 let porte: DoorTransition | null = null
@@ -82,7 +90,8 @@ export function showLoading(): void {
 
 /** Loads the game's page anew with this query. */
 export function loadPage(query: string): void {
-  location.href = `./jeu.html?${query}`
+  const tactile = new URLSearchParams(location.search).has('tactile') ? '&tactile' : ''
+  location.href = `./jeu.html?${query}${tactile}`
 }
 
 /** The same, under the loading screen. */
@@ -114,11 +123,29 @@ export function showStartFailure(error: unknown): void {
   if (!element) return
   showLoading()
   libererSouris()
-  const message = translate(error instanceof Error ? error.message : String(error))
+  const message = traduirePanne(error instanceof Error ? error.message : String(error))
   const retour = touche(translate('Retour au titre'), () => leaveFor('titre'))
   element.append(bloc('echec', makeElement('p', null, translate('Erreur : {message}', { message })), retour))
   retour.focus()
+  presserALaManette(retour)
   document.documentElement.dataset.pret = ''
+}
+
+function traduirePanne(message: string): string {
+  const nom = /« (.*) »/.exec(message)?.[1] ?? ''
+  const panne = PANNES.find(modele => modele.split('{nom}').join(nom) === message)
+  return panne ? translate(panne, { nom }) : translate(message)
+}
+
+/** Without a game, nobody else reads the pad. A button that is still down from the page before doesn't count. */
+function presserALaManette(bouton: HTMLElement): void {
+  let avant = true
+  const guet = setInterval(() => {
+    const presse = (navigator.getGamepads?.() ?? []).some(pad => pad?.buttons[0]?.pressed)
+    if (presse && !avant) bouton.click()
+    if (!bouton.isConnected) clearInterval(guet)
+    avant = presse
+  }, MS.manette)
 }
 
 // ------------------------------------------------------------------------------------------------ the waits

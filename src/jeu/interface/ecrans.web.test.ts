@@ -221,6 +221,7 @@ describe('the end', () => {
 test("the loading screen fades, and comes back with the engine's failure and a way out", async () => {
   document.body.innerHTML =
     '<div id="chargement"></div><p id="loading" class="erreur">Erreur : carte « x » introuvable</p>'
+  parler('en')
   startLoadingScreen()
   await finishLoading()
   expect([$('#chargement').className, document.querySelectorAll('.film canvas').length]).toEqual([
@@ -230,7 +231,7 @@ test("the loading screen fades, and comes back with the engine's failure and a w
   await waitForEngine().catch(showStartFailure)
   expect([$('#chargement').className, $('.echec').textContent]).toEqual([
     'toile',
-    'Erreur : carte « x » introuvableRetour au titre',
+    'Error: map “x” not foundBack to title',
   ])
   expect([0.3, 0.45, 0.55, 0.8, 1.97].map(s => Math.round(glance(s * 5.2) * 100))).toEqual([
     0, -125, -250, 250, 0,

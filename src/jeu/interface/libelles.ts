@@ -29,7 +29,7 @@ const PAD_LABELS: ReadonlyMap<string, readonly string[]> = new Map([
 
 let famille = familleGardee()
 
-function familleGardee(): PadFamily | null {
+export function familleGardee(): PadFamily | null {
   return FAMILLES.find(nom => nom === readStoredText(PAD_FAMILY_KEY, 'session')) ?? null
 }
 

@@ -29,13 +29,17 @@ export const dansLHistoire = (jeu: Jeu, item: MapItem): boolean =>
 
 export function siOk(jeu: Jeu, { si }: Pick<MapItem, 'si'>): boolean {
   if (!si) return true
-  const trigger = jeu.triggers.find(item => nomme(item, si))
-  return !!trigger && aEuLieu(jeu, trigger)
+  for (const trigger of jeu.triggers) if (nomme(trigger, si)) return aEuLieu(jeu, trigger)
+  return false
 }
+
+/** By the text that lists them: every item is asked in every frame. */
+const _chapitres = new Map<MapItem['chapitre'], number[]>()
 
 export function chapitreOk(jeu: Jeu, { chapitre }: Pick<MapItem, 'chapitre'>): boolean {
   if (!chapitre) return true
-  return (String(chapitre).match(/\d+/g) ?? []).some(n => Number(n) === jeu.p.chapitre)
+  if (!_chapitres.has(chapitre)) _chapitres.set(chapitre, (String(chapitre).match(/\d+/g) ?? []).map(Number))
+  return _chapitres.get(chapitre)!.includes(jeu.p.chapitre)
 }
 
 export function apresOk(jeu: Jeu, { apres }: Pick<MapItem, 'apres'>): boolean {

@@ -82,7 +82,9 @@ export async function finChapitre(
 ): Promise<void> {
   const temps = formatPlayTime(jeu.p.temps)
   const sous = dualLabel(
-    translate('Temps de jeu : {temps} — E pour continuer', { temps }),
+    jeu.tactile
+      ? translate("Temps de jeu : {temps} — touche l'écran pour continuer", { temps })
+      : translate('Temps de jeu : {temps} — E pour continuer', { temps }),
     translate('Temps de jeu : {temps} — {a} pour continuer', { temps, a: bouton('a') }),
   )
   await jeu.ui.chapitre(translate('Fin du chapitre {n}', { n }), chapterByNumber(n).nom, sous)

@@ -60,6 +60,9 @@ export class Mixage {
   /** The music's bus is left alone while it is `muette`: faded out, with no theme. */
   regler(volumes: Volumes, muette: boolean): void {
     this.volumes = volumes
+    // A theme that is still fading in would go on to the old volume.
+    const { gain } = this.mus
+    if (!muette) gain.cancelScheduledValues(this.now).setValueAtTime(gain.value, this.now)
     for (const [bus, volume] of this.buses()) {
       if (bus !== this.mus || !muette) bus.gain.setTargetAtTime(this.niveau(volume), this.now, VOLUME_LAG)
       this.echos.get(bus)!.gain.setTargetAtTime(this.part(volume), this.now, VOLUME_LAG)

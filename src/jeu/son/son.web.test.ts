@@ -4,6 +4,7 @@ import { SoundKit } from '../../sons/son-kit'
 import { CADENCE, enregistrer, niveaux } from '../dev/studio'
 import { DEFAULT_OPTIONS } from '../etat/options'
 import { Mixage } from './mixage'
+import { Musique } from './musique'
 import { Footsteps } from './pas'
 import { GameAudio } from './son'
 import { MUSIC_THEMES, type ThemeName, zoneTheme } from './themes'
@@ -49,6 +50,15 @@ it('danger brings stabs into a theme, but not into the flight', async () => {
 it('a volume of 0 also silences what the reverberation would bring back', async () => {
   const muet = await enregistrer({ secondes: 4, theme: 'manoir', danger: 1, volumes: { musique: 0 } })
   expect(niveaux(muet).crete).toBeLessThan(-100)
+})
+
+it('a theme that is fading in follows the volume that is set meanwhile', async () => {
+  const ctx = new OfflineAudioContext(2, 4 * CADENCE, CADENCE)
+  const mix = new Mixage(ctx, ctx.createBuffer(1, 1, CADENCE), DEFAULT_OPTIONS)
+  new Musique(mix).setTheme('manoir')
+  mix.regler({ ...DEFAULT_OPTIONS, musique: 0.1 }, false)
+  await ctx.startRendering()
+  expect(mix.mus.gain.value).toBeCloseTo(mix.niveau('musique'), 3)
 })
 
 it('rain loops without a gap or a click at its seam', async () => {

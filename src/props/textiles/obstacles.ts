@@ -39,9 +39,6 @@ export type ClothCollider = BoxCollider | CapsuleCollider
 /** The outward normal at the point that was last measured. */
 export const distanceGradient = new Float64Array(3)
 
-const _local = new Float64Array(3)
-const _beyond = new Float64Array(3)
-
 /** Turned about x first, then about y. */
 export function boxCollider(
   cx: number,
@@ -116,22 +113,37 @@ export function drawColliderBoxes(
   }
 }
 
+/** Axis by axis and without a loop: a sofa's dust sheet asks a million times. */
 function boxDistance({ centre, half, r, e }: BoxCollider, x: number, y: number, z: number): number {
-  let outside = 0
-  let nearest = 0
-  for (let m = 0; m < 3; m++) {
-    _local[m] = e[3 * m] * (x - centre[0]) + e[3 * m + 1] * (y - centre[1]) + e[3 * m + 2] * (z - centre[2])
-    _beyond[m] = Math.abs(_local[m]) - half[m] + r
-    if (_beyond[m] > 0) outside += _beyond[m] * _beyond[m]
-    if (_beyond[m] > _beyond[nearest]) nearest = m
+  const dx = x - centre[0]
+  const dy = y - centre[1]
+  const dz = z - centre[2]
+  const u = e[0] * dx + e[1] * dy + e[2] * dz
+  const v = e[3] * dx + e[4] * dy + e[5] * dz
+  const w = e[6] * dx + e[7] * dy + e[8] * dz
+  const beyondU = Math.abs(u) - half[0] + r
+  const beyondV = Math.abs(v) - half[1] + r
+  const beyondW = Math.abs(w) - half[2] + r
+  let a = Math.max(beyondU, 0)
+  let b = Math.max(beyondV, 0)
+  let c = Math.max(beyondW, 0)
+  let distance = Math.sqrt(a * a + b * b + c * c)
+  if (distance > 0) {
+    a /= distance
+    b /= distance
+    c /= distance
+  } else {
+    // Inside, the way out is through the nearest face.
+    distance = Math.max(beyondU, beyondV, beyondW)
+    if (distance === beyondU) a = 1
+    else if (distance === beyondV) b = 1
+    else c = 1
   }
-  outside = Math.sqrt(outside)
-  distanceGradient.fill(0)
-  for (let m = 0; m < 3; m++) {
-    const part = outside > 0 ? Math.max(_beyond[m], 0) / outside : Number(m === nearest)
-    for (let k = 0; k < 3; k++) distanceGradient[k] += e[3 * m + k] * (_local[m] < 0 ? -part : part)
-  }
-  return (outside > 0 ? outside : _beyond[nearest]) - r
+  if (u < 0) a = -a
+  if (v < 0) b = -b
+  if (w < 0) c = -c
+  for (let k = 0; k < 3; k++) distanceGradient[k] = e[k] * a + e[3 + k] * b + e[6 + k] * c
+  return distance - r
 }
 
 function capsuleDistance({ a, span, L2, r }: CapsuleCollider, x: number, y: number, z: number): number {

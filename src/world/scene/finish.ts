@@ -5,6 +5,7 @@ import {
   Color,
   FrontSide,
   type Group,
+  InstancedBufferAttribute,
   InstancedMesh,
   type Material,
   Matrix4,
@@ -43,6 +44,7 @@ export interface FinishSteps {
 export function finishWorld(world: MapWorld, steps: FinishSteps): void {
   flushBatches(world)
   instancePlacements(world, steps)
+  tintAlike(world.group)
   steps.settleItemMarks(world)
   lightWorld(world)
   if (renderMode() === 'final' && FINAL_HOOKS.windowGlass) glaze(world.group, FINAL_HOOKS.windowGlass())
@@ -105,6 +107,19 @@ function instancePlacements(world: MapWorld, steps: FinishSteps): void {
     instanceMesh(world, parent, _model, mesh, placements)
   })
   if (tiles.length) world.anims.push(() => switchTiles(world, tiles))
+}
+
+/** A material with tinted instances and others would look for its program anew at every change between them. */
+function tintAlike(root: Object3D): void {
+  const all: InstancedMesh[] = []
+  root.traverse(object => {
+    if ('isInstancedMesh' in object && object.userData.ids) all.push(object as InstancedMesh)
+  })
+  const tinted = new Set(all.filter(mesh => mesh.instanceColor).map(mesh => mesh.material))
+  for (const mesh of all) {
+    if (!tinted.has(mesh.material)) continue
+    mesh.instanceColor ??= new InstancedBufferAttribute(new Float32Array(3 * mesh.count).fill(1), 3)
+  }
 }
 
 function switchTiles(world: MapWorld, tiles: readonly LodTile[]): void {

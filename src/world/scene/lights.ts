@@ -99,7 +99,7 @@ export function lightPool(world: MapWorld, requests: readonly LightRequest[]): v
     for (const q of pooled) {
       q.chosen = false
       if (!isFloorShown(world, q.request.floor)) continue
-      q.score = distanceTo(q.request, world.camPos) - (q.request.prio ?? 1) * LIGHT_POOL_TUNING.prioK
+      q.score = lightScore(q.request, world.camPos)
       eligible.push(q)
     }
     eligible.sort((a, b) => a.score - b.score)
@@ -151,6 +151,11 @@ export function lightPool(world: MapWorld, requests: readonly LightRequest[]): v
       if (state.kind !== 'météorite') light.intensity = flicker(state.kind, state.base, t, q.phase)
     }
   })
+}
+
+/** The lower, the sooner it is served. */
+export function lightScore(request: LightRequest, eye: Vector3 | undefined): number {
+  return distanceTo(request, eye) - (request.prio ?? 1) * LIGHT_POOL_TUNING.prioK
 }
 
 function serve(light: PointLight, state: PooledState, q: PooledRequest): void {

@@ -59,7 +59,7 @@ function takeBuffer(bytes: number): ArrayBuffer {
 
 function giveBack(buffer: ArrayBuffer): void {
   const free = _free.get(buffer.byteLength)
-  if (free && free.length < 2 * STOCK.get(buffer.byteLength)!) free.push(buffer)
+  if (free && free.length < STOCK.get(buffer.byteLength)!) free.push(buffer)
 }
 
 const bytesOf = (kind: ArrayKind<unknown>, length: number): number =>

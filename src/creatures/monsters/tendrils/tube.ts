@@ -148,7 +148,9 @@ function writeTube(
       xyz[at] = x[i].x + _across.x * a + _side.x * b
       xyz[at + 1] = x[i].y + _across.y * a + _side.y * b
       xyz[at + 2] = x[i].z + _across.z * a + _side.z * b
-      c[i].toArray(rgb, at)
+      rgb[at] = c[i].r
+      rgb[at + 1] = c[i].g
+      rgb[at + 2] = c[i].b
     }
   }
   return at

@@ -1,0 +1,60 @@
+// Hands on keyboard and mouse.
+import { Mains } from './mains'
+
+/** Radians that a pixel of the mouse swings the free camera. */
+const PIXEL = 0.0032
+/** A key is held when the way leads so much to its side: eight directions. */
+const PART = 0.38
+
+function clavier(type: 'keydown' | 'keyup', key: string): void {
+  const cible = document.activeElement ?? document.body
+  cible.dispatchEvent(new KeyboardEvent(type, { key, bubbles: true, cancelable: true }))
+}
+
+export class MainsAuClavier extends Mains {
+  private tenues: string[] = []
+  private readonly toile = this.P.vp.renderer.domElement
+  private readonly cadre = this.toile.getBoundingClientRect()
+
+  touche(key: string): void {
+    clavier('keydown', key)
+    clavier('keyup', key)
+  }
+
+  clic(button: 0 | 2): void {
+    for (const type of ['pointerdown', 'pointerup'])
+      this.toile.dispatchEvent(new PointerEvent(type, { button, bubbles: true, cancelable: true }))
+  }
+
+  cliquer(bouton: HTMLElement): void {
+    bouton.dispatchEvent(new MouseEvent('click', { bubbles: true }))
+  }
+
+  /** Holds these keys and no others. */
+  tenir(...touches: string[]): void {
+    for (const key of this.tenues) if (!touches.includes(key)) clavier('keyup', key)
+    for (const key of touches) if (!this.tenues.includes(key)) clavier('keydown', key)
+    this.tenues = touches
+  }
+
+  pointer(x: number, y: number): void {
+    const [droite, bas] = this.chemin(x, y)
+    this.bouger((droite * this.cadre.width) / 2, (bas * this.cadre.height) / 2)
+  }
+
+  protected marcher(devant: number, gauche: number, courir: boolean): void {
+    const parts = Object.entries({ w: devant, s: -devant, a: gauche, d: -gauche, Shift: Number(courir) })
+    this.tenir(...parts.filter(([, part]) => part > PART).map(([key]) => key))
+  }
+
+  protected orbiter(droite: number, bas: number): void {
+    this.bouger(droite / PIXEL, bas / PIXEL)
+  }
+
+  private bouger(droite: number, bas: number): void {
+    const event = new PointerEvent('pointermove', { bubbles: true })
+    // The constructor would round them: a mouse is finer than this small window's pixels.
+    Object.defineProperties(event, { movementX: { value: droite }, movementY: { value: bas } })
+    this.toile.dispatchEvent(event)
+  }
+}
