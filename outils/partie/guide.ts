@@ -39,15 +39,15 @@ export class Guide {
   readonly accrocs: string[] = []
   private readonly essais = new Map<string, number>()
   private readonly laisses = new Set<string>()
-  private readonly radios = new Set<string>()
   private readonly itineraires = new Map<string, Itineraire>()
   private sauveA = 0
   private enCours: But | null = null
 
-  /** `oublies`: the names of the captives whom he leaves where they are. */
+  /** `oublies`: the names of the captives whom he leaves where they are. `radios`: those that he has tried. */
   constructor(
     private readonly solveur: Solveur,
-    private readonly oublies: readonly string[] = [],
+    private readonly oublies: readonly string[],
+    private readonly radios: Set<string>,
   ) {}
 
   /** Null when he knows nothing more to do. */
@@ -159,7 +159,7 @@ export class Guide {
     return { cle: fait, sorte, id: item.id, nom: item.name || item.id, but, lieux, partout }
   }
 
-  /** He tries every radio once in a game; after that, only those that he passes. */
+  /** He tries every radio once; after that, only those that he passes. */
   private aSauver({ partie, ou }: Rapport, etat: Etat): But[] {
     const plan = this.solveur.plan(etat.carte)
     const longtemps = partie.temps - this.sauveA > RADIO.apres

@@ -46,6 +46,7 @@ export class Seance {
   /** The rounds of the menus that he has made. */
   readonly tournees: Tournee[] = []
   private readonly journal: string[] = []
+  private readonly radios = new Set<string>()
 
   private constructor(
     readonly poste: Poste,
@@ -99,7 +100,7 @@ export class Seance {
 
   /** To this ending, or only to the end of the chapter `dernier`. Throws when he can't get on. */
   async jouer(fin: EndingId, dernier = Infinity): Promise<Resultat> {
-    const guide = new Guide(this.solveur, OUBLIES[fin])
+    const guide = new Guide(this.solveur, OUBLIES[fin], this.radios)
     this.resultat = { fin: null, chiffres: {}, accrocs: guide.accrocs }
     let ordre: Ordre | null = null
     for (let [morts, attentes, pages] = [0, 0, 0]; ; ) {

@@ -142,10 +142,10 @@ function geole(p: Piece, cellules: readonly Piece[]): void {
       'Dada : Très. Tu vas voir comme c’est bon.',
     ),
   })
-  // She doesn't wait for the scene in the library: a game begun at chapter 5 has no memory of it.
   deJo.pose('npc', 2.25, 2.9, {
     ...JO,
     ...captif,
+    si: N.JO_ENLEVEE,
     texte: 'Jo : Les fers, Harlan. C’est la même clé que la grille.',
     requis: N.CLE_DES_CELLULES,
     avec: pages(
