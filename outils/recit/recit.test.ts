@@ -7,8 +7,6 @@ import { cartesDuJeu } from './cartes'
 import { relire, relireSurPlace } from './relecture'
 import { type Etat, etatDe, Solveur } from './solveur'
 
-const LONG = 300_000
-
 describe('on a small map', () => {
   const [{ carte: ID }] = CHAPTERS
   const SORTIE = { kind: 'changement de carte', x: 35, y: 10, fin: 1, chapitre: '1' }
@@ -86,25 +84,16 @@ describe('the game', () => {
   /** Who vaults finds ways round what should hold him. */
   const sauteur = new Solveur(cartes, { sauts: true })
 
-  test.each([...cartes.keys()])(
-    '%s has no fault in its story, and all of it can be reached',
-    { timeout: LONG },
-    id => {
-      expect([...relire(cartes.get(id)!, cartes), ...relireSurPlace(solveur.plan(id))]).toEqual([])
-    },
-  )
+  test.each([...cartes.keys()])('%s has no fault in its story, and all of it can be reached', id => {
+    expect([...relire(cartes.get(id)!, cartes), ...relireSurPlace(solveur.plan(id))]).toEqual([])
+  })
 
-  test.each(CHAPTERS)(
-    'chapter $n can be ended from its own kit, from wherever one goes',
-    { timeout: LONG },
-    ({ n }) => {
-      expect(solveur.jouer(etatDe(gameAtChapter(n)))).toMatchObject({ fini: true, pieges: [] })
-    },
-  )
+  test.each(CHAPTERS)('chapter $n can be ended from its own kit, from wherever one goes', ({ n }) => {
+    expect(solveur.jouer(etatDe(gameAtChapter(n)))).toMatchObject({ fini: true, pieges: [] })
+  })
 
   test.each(['premiers', 'derniers'] as const)(
     'who skips all he can (the %s first) can still save both',
-    { timeout: LONG },
     ordre => {
       let etat: Etat = etatDe(newGame())
       for (const { n, carte } of CHAPTERS.slice(0, -1)) {
@@ -120,7 +109,7 @@ describe('the game', () => {
     ['B', ['Kevin Dawson']],
     ['B', ['Deputy Jo Pierce']],
     ['C', ['Kevin Dawson', 'Deputy Jo Pierce']],
-  ])('ending %s is reached by leaving %j', { timeout: LONG }, (_, laisses) => {
+  ])('ending %s is reached by leaving %j', (_, laisses) => {
     const debut = etatDe(gameAtChapter(6))
     const paroles = solveur
       .jouer(debut)

@@ -71,10 +71,10 @@ function soupente(p: Piece): void {
     ['caisses:0', 3.3, 5.4, 80],
     ['fauteuil:1', 3.3, 3.9, 250],
   )
-  p.meubler(['armoire:1', 7, 0.95, 270], ['bibliothèque:3', 7, 2.7, 270], ['canapé:1', 7.1, 4.9, 268])
+  p.meubler(['armoire:1', 7, 0.95, 270], ['bibliothèque:3', 7, 2.7, 270], ['fauteuil:1', 7.1, 4.3, 262])
   p.paroi('O', [1.4, 'caisses:2'], [4, 'tableau:17'])
   p.paroi('S', [5.6, 'tableau:12'], [9.4, 'tonneau:2'])
-  p.meubler(['ours', 9.6, 6.4, 280], ['table:4', 5.2, 8.7], ['candélabre', 4.6, 0.6], ['seau:0', 8.6, 4])
+  p.meubler(['ours', 9.6, 6.4, 280], ['table:4', 5.2, 8.7], ['candélabre', 4.6, 0.6])
   p.contre('N', 3.4, 'coffre')
   p.pose('monster', 5.2, 5, {
     ...groupe('Under the Dust Sheets', 'zombie', 'dort', N.APPEL),

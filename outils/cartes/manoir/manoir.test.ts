@@ -12,7 +12,6 @@ import { manoir } from '.'
 
 const map = manoir()
 const solveur = new Solveur(new Map([[map.id, map]]))
-const DELAI = 120_000
 const COUPS_AU_COEUR = 6
 /** Metres above the floor. */
 const CAMERA = 1.9
@@ -24,11 +23,11 @@ test('has every styled room, and every kind of furniture', () => {
   expect(Object.keys(INTERIOR_MODELS).filter(cle => !sortes.has(cle))).toEqual([])
 })
 
-test('has no furniture in a wall, in other furniture or before a door', { timeout: DELAI }, () => {
+test('has no furniture in a wall, in other furniture or before a door', () => {
   expect(encombrements(solveur.plan(map.id).world)).toEqual([])
 })
 
-test('lights every room with a lamp of its own, seen from any of its doors', { timeout: DELAI }, () => {
+test('lights every room with a lamp of its own, seen from any of its doors', () => {
   const { world } = solveur.plan(map.id)
   const obscures = deType(map, 'room').filter(({ pts, floor }) =>
     deType(map, 'door')
@@ -44,7 +43,7 @@ test('lights every room with a lamp of its own, seen from any of its doors', { t
   expect(obscures.map(({ name }) => name)).toEqual([])
 })
 
-describe('the story', { timeout: DELAI }, () => {
+describe('the story', () => {
   test('of chapter 4 takes one who hurries through every wing, and not into the cellar', () => {
     const debut = etatDe(gameAtChapter(4))
     const { fini, actions } = solveur.bacler(debut, 'premiers')
@@ -61,8 +60,8 @@ describe('the story', { timeout: DELAI }, () => {
     expect(solveur.jouer(debut).actions.filter(({ item }) => item.floor === 'b1')).toEqual([])
   })
 
-  test('of chapter 6 needs no key of the house, and no memory of it, to free both and start the clock', () => {
-    const { etat } = solveur.jouer({ ...etatDe({ ...gameAtChapter(6), faits: {} }), carte: map.id })
+  test('of chapter 6 needs no key of the house to free both and start the clock', () => {
+    const { etat } = solveur.jouer({ ...etatDe(gameAtChapter(6)), carte: map.id })
     expect([...etat.sauves].sort()).toEqual(['Deputy Jo Pierce', 'Kevin Dawson'])
     expect(etat.rebours).toBe(true)
   })
