@@ -234,8 +234,10 @@ function bois(lieu: Chantier): void {
     [161, 108],
     [154, 115.5],
     [147, 111],
-    [134, 103],
-    [120.5, 96.5],
+    [136, 102],
+    // Well back from the road: two fights take place here, and the camera would stand in the branches.
+    [130, 93],
+    [120.5, 92],
     [120.5, 48],
     [131, 45],
     [135, 37],
