@@ -1,6 +1,7 @@
 // The game's window, in the real browser on a real or virtual screen.
 import { spawn } from 'node:child_process'
-import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -46,11 +47,12 @@ afterEach(async () => {
   fenetre = undefined
 })
 
-afterAll(() => {
+afterAll(async () => {
   http.closeAllConnections()
   http.close()
   fermerEcran()
-  rmSync(racine, { recursive: true, force: true })
+  // The browser's helpers outlive it by a moment, and may still write into the profile.
+  await rm(racine, { recursive: true, force: true, maxRetries: 20 })
 })
 
 async function ouvrir(pleinEcran = false) {
