@@ -574,6 +574,8 @@ export interface MapNpc extends PositionXZ {
   running: boolean
   routine: NpcRoutine
   goal: PositionXZ | null
+  /** Where he kept his pose before a fright drove him off, until he is back. */
+  post?: PositionXZ & { yaw: number }
   /** Seconds of pause left. */
   wait: number
   /** Seconds since it stood at `last`. */

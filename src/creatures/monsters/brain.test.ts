@@ -77,9 +77,30 @@ describe('a brain', () => {
     expect(brain.state).toBe('search')
   })
 
-  it('sleeps through footsteps until the prey is at its side', () => {
+  it('follows a distant shot for as long as the way takes', () => {
+    const { brain, context, live } = facing(at(0, 40), false)
+    brain.hear(at(0, 34), 35, ORIGIN, 'coup de feu')
+    live(34 / brain.pace)
+    expect(brain.state).toBe('chase')
+    context.pos.z = 33.5
+    live(0.1)
+    expect(brain.state).toBe('search')
+    // Nothing leads there: it doesn't walk against a wall for ever.
+    brain.hear(at(0, 34), 35, ORIGIN, 'coup de feu')
+    context.pos.z = 0
+    live(150)
+    expect(brain.state).not.toBe('chase')
+  })
+
+  it('sleeps through footsteps, and on under another floor, until the prey is at its side', () => {
     const { brain, context, live } = facing(at(0, 1.7))
     brain.asleep = true
+    context.dada.z = 0.5
+    context.dadaEye = new Vector3(0, 3, 0.5)
+    live(1)
+    expect(brain.asleep).toBe(true)
+    context.dada.z = 1.7
+    context.dadaEye = context.dada
     expect(brain.hear(at(0, 0.1), 5, ORIGIN, 'pas')).toBe(false)
     expect(live(1).mode).toBe('idle')
     context.dada.z = 1.5

@@ -3,7 +3,7 @@ import { Vector3 } from 'three'
 import { angleDelta, saturate, TAU } from '../../shared/maths'
 import { type Generator, rng, uniform } from '../../shared/random'
 import type { BrainContext, BrainState, MotionCommand, PreyEntry } from '../types'
-import { bearing, groundDistance, MONSTER_SENSES, seesTarget } from './senses'
+import { bearing, groundDistance, MONSTER_SENSES, onOneLevel, seesTarget } from './senses'
 
 const SLEEP_SENSES = { feel: 1.6 }
 /** Metres to start a strike, to land it, and to keep from the prey; seconds until a prey is lost, and given up. */
@@ -25,6 +25,8 @@ export const BRAIN_LABELS: Record<BrainState, string> = {
 const FACING = { chase: 0.7, strike: 0.6 }
 const ATTACK_TIME = 1.25
 const AT_GOAL = 0.9
+/** A way through woods or rooms beside the straight line. */
+const DETOUR = 1.6
 const HOLD_DISTANCE = 1.05
 const WANDER = { reached: 0.4, every: 4, near: 0.8, far: 2.6 }
 
@@ -44,6 +46,9 @@ export class MonsterBrain {
   /** Seconds until it may strike again, and until it may turn to another prey. */
   cool = 0
   lock = 0
+  /** How fast it walks, m/s, and until when it follows a noise, in its `time`. */
+  pace = 0.5
+  private followUntil = 0
   wander: Vector3 | null = null
   down: { at: number; dead: boolean; crawl: boolean } | null = null
   cause: string | null = null
@@ -74,10 +79,12 @@ export class MonsterBrain {
   // ------------------------------------------------------------------------------ what happens to it
 
   hear(source: Vector3, radius: number, listener: Vector3, kind = 'bruit'): boolean {
-    if (this.state === 'down' || this.retenu || groundDistance(source, listener) > radius) return false
+    const far = groundDistance(source, listener)
+    if (this.state === 'down' || this.retenu || far > radius) return false
     if (this.asleep && kind === 'pas') return false
     this.asleep = false
     this.headFor(source)
+    this.followUntil = this.time + this.react + (DETOUR * far) / this.pace
     this.cause = kind
     if (this.state === 'idle') this.set('alert')
     else if (this.state === 'search') this.set('chase')
@@ -159,7 +166,8 @@ export class MonsterBrain {
 
     const command = this.want('idle', null)
     const distance = groundDistance(pos, prey)
-    if (this.retenu || (this.asleep && distance > SLEEP_SENSES.feel)) return command
+    const beside = distance <= SLEEP_SENSES.feel && onOneLevel(context.eye, context.dadaEye)
+    if (this.retenu || (this.asleep && !beside)) return command
     if (this.asleep) this.wake(prey)
     this.watch(step, context)
 
@@ -211,6 +219,7 @@ export class MonsterBrain {
     this.sees = this.see(context)
     this.seenT = this.sees ? 0 : this.seenT + step
     if (!this.sees) return
+    this.followUntil = 0
     this.headFor(context.dada)
     this.cause ??= 'vu'
   }
@@ -249,9 +258,9 @@ export class MonsterBrain {
     }
   }
 
-  /** One that follows a noise has seen nobody for ever: it too has its time to get there. */
+  /** One that follows a noise has seen nobody for ever: it has the time that the way takes. */
   private lostForGood(): boolean {
-    return Math.min(this.seenT, this.t) > CHASE_LIMITS.giveUp
+    return Math.min(this.seenT, this.t) > CHASE_LIMITS.giveUp && this.time > this.followUntil
   }
 
   private attack({ pos, dada: prey }: BrainContext): void {

@@ -12,7 +12,7 @@ import { assembleMonster, buildMonster, type MonsterOptions } from './monster'
 import { Reassembly } from './reassembly/reassembly'
 import { randomSeed } from './recipe'
 import { MonsterReserve, type PrepareOptions } from './reserve'
-import { groundDistance, keepOffWall, pushFrom } from './senses'
+import { groundDistance, keepOffWall, onOneLevel, pushFrom } from './senses'
 import { stepMonster } from './step'
 import { monsterStyle } from './style'
 
@@ -21,8 +21,6 @@ const MOST_ALIVE = 8
 const SPAWN_RING = { min: 6, max: 12, gap: 1.5, edge: 1.5, wall: 0.8, tries: 80, shrink: 0.85 }
 const MONSTER_SEPARATION = { monster: 0.7, dada: CHASE_LIMITS.stop }
 const BODY_RADIUS = 0.35
-/** Metres of height from which two are on different floors. */
-const STOREY = 1.5
 /** Metres of a cell, seconds that an answer is good, and entries from which old ones are thrown out. */
 const SIGHT_CACHE = { pas: 0.4, garde: 0.25, most: 400 }
 const EYES_ABOVE_HEAD = 0.08
@@ -124,6 +122,7 @@ export class Horde {
   enlist(body: T.MonsterBody): T.MonsterRecord {
     const brain = new MonsterBrain(body.seed)
     const style = monsterStyle(body.seed)
+    brain.pace = style.speed
     const mind = { id: ++this.n, brain, style, anim: new MonsterGait(body.c, style) }
     const m = Object.defineProperties(Object.assign(body, mind, { yawRate: 0, grabT: 0, grabCool: 0 }), {
       state: { get: () => brain.state },
@@ -202,11 +201,12 @@ export class Horde {
   /** The pieces that lie within reach and that no graft holds. */
   limbsNear(m: T.MonsterRecord, radius = 3): T.LooseLimb[] {
     const here = this.at(m, _at)
+    const { position: feet } = m.c.root
     const owners = [...this.list, ...this.donors().map(shooter => ({ shooter }))]
     return owners.flatMap(owner =>
       owner.shooter.pieces.flatMap(piece => {
         const { position } = piece.bones[piece.cut.bi]!
-        return piece.hold || groundDistance(here, position) > radius
+        return piece.hold || groundDistance(here, position) > radius || !onOneLevel(feet, position)
           ? []
           : { piece, owner, pos: position.clone() }
       }),
@@ -235,7 +235,7 @@ export class Horde {
   }
 
   onOneLevel(a: Vector3, b: Vector3): boolean {
-    return Math.abs(a.y - b.y) < STOREY
+    return onOneLevel(a, b)
   }
 
   /** Whether `other` stands where `m` could walk into it. */
@@ -336,7 +336,7 @@ export class Horde {
     if (this.onOneLevel(p, dada)) pushFrom(p, dada, MONSTER_SEPARATION.dada)
     for (const other of this.list)
       if (this.inTheWay(m, other)) pushFrom(p, other.c.root.position, MONSTER_SEPARATION.monster)
-    for (const human of this.avoid()) pushFrom(p, human, MONSTER_SEPARATION.monster)
+    for (const human of this.avoid()) if (onOneLevel(p, human)) pushFrom(p, human, MONSTER_SEPARATION.monster)
     if (wall) keepOffWall(p, wall)
     if (this.collide) this.collide(p, BODY_RADIUS)
     else p.clampLength(0, this.floorR - 1)

@@ -172,6 +172,15 @@ describe('reassembly', () => {
     expect(line(m).text).toBe('#1 poursuit Dada · jambe recollée D')
   })
 
+  it('leaves a limb alone that lies on another floor', () => {
+    const m = e.put(whole(3), 0, 0)
+    e.live(0.1)
+    const piece = e.tear(m, 'upperarm.L')!
+    expect(e.horde.limbsNear(m)).toHaveLength(1)
+    piece.bones[piece.cut.bi]!.position.y += 3
+    expect(e.horde.limbsNear(m)).toHaveLength(0)
+  })
+
   it('drags an arm that stands in for a leg, and drops it when it leaves the world', () => {
     const [m, giver] = [e.put(whole(3), 0, 0), e.put(whole(2), -0.7, 0)]
     const own = m.style.stiffK

@@ -24,6 +24,10 @@ const NOBODY: readonly Place[] = []
 const _from = new Vector3()
 const _to = new Vector3()
 
+/** Metres of height from which two are on different floors. */
+const STOREY = 1.5
+
+export const onOneLevel = (a: { y: number }, b: { y: number }): boolean => Math.abs(a.y - b.y) < STOREY
 export const bearing = (a: Place, b: Place): number => Math.atan2(b.x - a.x, b.z - a.z)
 export const groundDistance = (a: Place, b: Place): number => Math.hypot(b.x - a.x, b.z - a.z)
 

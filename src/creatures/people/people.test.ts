@@ -5,6 +5,7 @@ import type { MapItem } from '../../world/types'
 import { essaiItem, essaiMonde, pendant } from '../dev/essai-gens'
 import { bearing, groundDistance } from '../monsters/senses'
 import { People } from './people'
+import { stillPose } from './routines'
 import { npcSheet } from './sheet'
 
 const DOME = essaiItem('dome', 50, 50, { type: 'prop', kind: 'enceinte de verre', rot: 0 })
@@ -184,6 +185,22 @@ test('a follower gives way to Dada who walks into him', async () => {
   })
   expect(dada.z).toBeLessThan(19.5)
   expect(nearest).toBeGreaterThan(0.6)
+})
+
+test('frightened from his pose, he walks back to it and turns as he was', async () => {
+  const { list, live } = await camp([essaiItem('s', 20, 20, { pose: 'assis', rot: 90 })])
+  const [clerk] = list
+  const { yaw } = clerk
+  clerk.external = true
+  clerk.c.root.position.set(24, 0, 23)
+  clerk.c.root.rotation.y = yaw + 2
+  live(0.1)
+  clerk.external = false
+  live(0.5)
+  expect([groundDistance(clerk, { x: 24, z: 23 }) < 0.1, stillPose(clerk)]).toEqual([true, 'debout'])
+  live(12)
+  expect([groundDistance(clerk, { x: 20, z: 20 }) < 0.02, stillPose(clerk)]).toEqual([true, 'assis'])
+  expect(clerk.yaw).toBeCloseTo(yaw, 1)
 })
 
 test('who is taken over drops gun and crate; handed back, he takes the crate up again', async () => {

@@ -243,6 +243,8 @@ export class People implements Site {
   /** The civilians' manager moves the body: the record follows it, and what he held falls. */
   private taken(npc: MapNpc): void {
     const { root } = npc.c
+    if (!npc.ext && npc.routine.kind === 'still')
+      npc.post ??= { x: npc.x, z: npc.z, yaw: npc.talk?.yaw0 ?? npc.yaw }
     npc.x = root.position.x
     npc.z = root.position.z
     npc.yaw = root.rotation.y

@@ -2,15 +2,18 @@
 import { pick, uniform } from '../../shared/random'
 import type { MapItem } from '../../world/types'
 import { bearing, groundDistance } from '../monsters/senses'
+import { navGridOf } from '../nav'
 import type { Airlock, MapNpc, NpcRoutine, PositionXZ } from '../types'
 import { beSprayed, claimAirlock, leaveAirlock, startSpraying } from './airlock'
 import { chase } from './chase'
 import type { People } from './people'
-import { NPC_WALK, turnTowards, walkTowards } from './steering'
+import { floorId, NPC_WALK, turnTowards, walkTowards } from './steering'
 
 const ARRIVED = 0.5
 /** Who gets less far between two checks gives his goal up. */
 const HEADWAY = 0.6
+/** Seats and tables keep walkers this far off at most. */
+const SETTLE = 1.5
 /** A wanderer prefers places this far off, and stops within a square round them. */
 const STROLL = { min: 3, max: 22, scatter: 1.5 }
 const AIRLOCK_ROUND = ['out', 'mid', 'in', 'mid'] as const
@@ -23,8 +26,9 @@ export function routineFor({ pose, description }: MapItem, sas: Airlock | null):
 }
 
 /** The pose that somebody keeps; null for those who walk. */
-export function stillPose({ routine }: MapNpc): string | null {
-  return routine.kind === 'still' ? routine.pose : null
+export function stillPose({ routine, post }: MapNpc): string | null {
+  if (routine.kind !== 'still') return null
+  return post ? 'debout' : routine.pose
 }
 
 export function startPatrol({ fences }: People, npc: MapNpc): void {
@@ -44,8 +48,33 @@ export function think(people: People, npc: MapNpc, step: number): void {
   const { routine } = npc
   if (routine.kind === 'hostile') return
   npc.moving = npc.running = false
+  if (routine.kind !== 'still') npc.post = undefined
   if (routine.kind === 'follow' || routine.kind === 'flee') chase(people, npc, routine, step)
   else if (routine.kind !== 'still') goRound(people, npc, step)
+  else if (npc.post) backToPost(people, npc, npc.post, step)
+}
+
+/** After a fright: to his seat, his wall or his table, and turned as he was. */
+function backToPost(people: People, npc: MapNpc, post: NonNullable<MapNpc['post']>, step: number): void {
+  if (npc.wait > 0) {
+    npc.wait -= step
+    return
+  }
+  if (groundDistance(npc, post) > ARRIVED) {
+    const grid = people.W.obstacles && navGridOf(people.W)
+    walkTowards(people, npc, grid?.vers((npc.nav ??= {}), npc, post, floorId(npc)) ?? post, step)
+    if (!isStuck(npc, step)) return
+    // Nobody sits or leans where there is nothing to sit or lean on.
+    if (groundDistance(npc, post) > SETTLE) npc.routine = { kind: 'still', pose: 'debout' }
+    else Object.assign(npc, post)
+    npc.post = undefined
+    return
+  }
+  // The last step is into the seat itself, which pushes walkers out.
+  const share = Math.min(1, 4 * step)
+  npc.x += (post.x - npc.x) * share
+  npc.z += (post.z - npc.z) * share
+  if (Math.abs(turnTowards(npc, post.yaw, share)) < 0.02) npc.post = undefined
 }
 
 function goRound(people: People, npc: MapNpc, step: number): void {
@@ -78,19 +107,23 @@ function goRound(people: People, npc: MapNpc, step: number): void {
 }
 
 function giveUpWhenStuck(people: People, npc: MapNpc, step: number): void {
-  npc.stuckT += step
-  if (npc.stuckT < NPC_WALK.stuck) return
   const { kind } = npc.routine
   const queueing = kind === 'sas' && npc.goal === people.sas?.mid
-  if (!queueing && groundDistance(npc, npc.last) < HEADWAY) {
-    npc.goal = null
-    if (kind === 'patrol') {
-      npc.dir = -npc.dir!
-      npc.goal = nextGoal(people, npc)
-    }
-  }
+  if (!isStuck(npc, step) || queueing) return
+  npc.goal = null
+  if (kind !== 'patrol') return
+  npc.dir = -npc.dir!
+  npc.goal = nextGoal(people, npc)
+}
+
+/** Looks every few seconds how far he has got since the last time. */
+function isStuck(npc: MapNpc, step: number): boolean {
+  npc.stuckT += step
+  if (npc.stuckT < NPC_WALK.stuck) return false
+  const stuck = groundDistance(npc, npc.last) < HEADWAY
   npc.last = { x: npc.x, z: npc.z }
   npc.stuckT = 0
+  return stuck
 }
 
 function nextGoal({ sas, spots }: People, npc: MapNpc): PositionXZ | null {

@@ -129,7 +129,8 @@ export class Walking {
     const fromPeople = keepOff + (weapons[state.weapon].build ? long : 0)
     for (const human of civ.standing()) pushOut(position, human, fromPeople)
     for (const monster of horde.list) {
-      if (horde.standing(monster)) pushOut(position, horde.at(monster, _there), keepOff)
+      if (!horde.standing(monster) || !horde.onOneLevel(position, monster.c.root.position)) continue
+      pushOut(position, horde.at(monster, _there), keepOff)
     }
   }
 
