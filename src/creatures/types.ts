@@ -1,22 +1,26 @@
 // What monsters, civilians and the map's people say to each other, and what the engine and the game may rely on.
 // Only types live here. Metres, seconds, radians. A yaw of 0 faces +z and grows towards +x.
-import type { Bone, BoxGeometry, Group, Mesh, Object3D, Quaternion, Vector3 } from 'three'
+import type { Bone, BoxGeometry, Group, Matrix4, Mesh, Object3D, Quaternion, Vector3 } from 'three'
 import type { AimRig } from '../armes/aim'
 import type { SlingMount } from '../armes/sling'
 import type { HandFrame, HeldLongGun, SlungGun } from '../armes/types'
-import type { BuildOptions, Character, CharacterSpec, SegmentName, Side } from '../characters/types'
+import type { BuildOptions, Character, CharacterBuild, CharacterSpec, Side } from '../characters/types'
 import type { Generator } from '../shared/random'
 import type { InteriorFloor, MapItem } from '../world/types'
-import type { LimbKey, SeveredPiece, ShootMode, ShootStage } from '../wounds/types'
-import type { MonsterBrain } from './monsters/brain'
-import type { MonsterGait } from './monsters/gait'
-import type { Horde } from './monsters/horde'
-import type { Infestation } from './monsters/infestation'
-import type { Graft } from './monsters/reassembly/graft'
-import type { Tendrils } from './monsters/tendrils/tendrils'
-import type { TendrilReach, TendrilStump } from './monsters/tendrils/types'
+import type { CutKey, LimbKey, PieceHolder, SeveredPiece, ShootMode, ShootStage } from '../wounds/types'
+import type {
+  BridgeOptions,
+  FibreSprout,
+  LyingFibre,
+  ReachOptions,
+  TendrilBridge,
+  TendrilReach,
+  TendrilStrand,
+  TendrilStump,
+  TendrilTarget,
+} from './monsters/tendrils/types'
 
-export type { Horde, Infestation, MonsterBrain, TendrilReach, TendrilStump, Tendrils }
+export type { FibreSprout, TendrilReach, TendrilStump }
 
 /** Anybody who can be hurt: a monster or a human. */
 export interface Body {
@@ -48,20 +52,6 @@ export interface MissingLimb {
   bone: string
   /** Along the bone from its root joint. */
   t: number
-}
-
-/** A tuft of fibres on the skin. */
-export interface FibreSprout {
-  part: SegmentName
-  t: number
-  /** Round the part's axis: 0 forward, +π/2 outward. */
-  th: number
-  len: number
-  thick: number
-  /** Above 0.5 the fibres lie on the skin. */
-  lie: number
-  n: number
-  seed: number
 }
 
 export interface MonsterSpec {
@@ -123,6 +113,40 @@ export interface MotionCommand {
   attack: boolean
 }
 
+/** What a monster wants; the horde makes motion of it. The game writes most of its fields. */
+export interface MonsterBrain {
+  state: BrainState
+  /** Seconds in all. */
+  time: number
+  /** Where the prey was last known to be. */
+  goal: Vector3 | null
+  /** Seconds since the prey was seen. */
+  seenT: number
+  /** Seconds between noticing and setting off. */
+  react: number
+  /** Seconds until it may strike again. */
+  cool: number
+  down: { at: number; dead: boolean; crawl: boolean } | null
+  cause: string | null
+  /** Its prey's key. */
+  prey: string
+  asleep: boolean
+  /** Held in place by the game: deaf until it is hit. */
+  retenu: boolean
+  set(state: BrainState): void
+  /** The goal becomes this place. */
+  headFor(place: Vector3): void
+  hear(source: Vector3, radius: number, listener: Vector3, kind?: string): boolean
+  hurt(source: Vector3): void
+  grab(): boolean
+  letGo(cooldown?: number): void
+  revive(): void
+  /** The first of the list is Dada. */
+  choose(list: readonly PreyEntry[], context: Pick<BrainContext, 'pos' | 'eye' | 'gaze' | 'clear'>): PreyEntry
+  /** The command is good until the next call. */
+  update(step: number, context: BrainContext): MotionCommand
+}
+
 export interface Oscillator {
   f1: number
   f2: number
@@ -163,6 +187,71 @@ export interface MonsterStyle {
 
 export type LimbStatuses = Record<LimbKey, 'ok' | 'limp' | 'gone'>
 export type StrikeKind = Side | 'both' | 'bite'
+
+export interface GaitInput {
+  /** m/s and rad/s of the body in this frame. */
+  speed?: number
+  turn?: number
+  /** Yaw of head and chest, from the body's. */
+  look?: number
+  reach?: number
+  excite?: number
+  limbs?: Partial<LimbStatuses>
+  /** 0 to 1 while it gets up. */
+  rise?: number | null
+}
+
+export interface GaitStep {
+  /** Factor on the walking speed. */
+  surge: number
+  /** m/s that a strike adds. */
+  lunge: number
+  strike: boolean
+  hopping: boolean
+}
+
+/** Its breath, its steps and its strikes. */
+export interface MonsterGait {
+  /** 0 to 1 while a strike runs; clearing it cancels the strike. */
+  attackU: number | null
+  kind: StrikeKind
+  /** False while a strike runs already. */
+  attack(limbs?: Partial<LimbStatuses>): boolean
+  /** The answer is good until the next call. */
+  pose(step: number, input?: GaitInput): GaitStep
+}
+
+/** The ligaments that hang from a body or from a severed piece. */
+export interface Tendrils {
+  readonly mesh: Mesh
+  stumps: TendrilStump[]
+  strands: TendrilStrand[]
+  lies: LyingFibre[]
+  readonly bridges: Map<string, TendrilBridge>
+  readonly reaches: Map<string, TendrilReach>
+  readonly time: number
+  /** No strand goes below this height. */
+  floor: number
+  /** The mood that is asked for: 1 is calm, and `mou` hangs lifeless. */
+  agitation: number
+  mou: boolean
+  /** From bind space into the world, for what hangs rigidly on a bone; as of the last update. */
+  skin(bone: number): Matrix4
+  /** The newest with that key. */
+  stump(key: string): TendrilStump | null
+  /** Sends roots of a stump to a target; without a key, those of the stump nearest to it. */
+  reach(key: string, target: TendrilTarget, options?: ReachOptions): TendrilReach | null
+  /** Asked again under its id, a bridge takes the new ends and keeps its growth. */
+  bridge(name: string | null, a: TendrilTarget, b: TendrilTarget, options?: BridgeOptions): string
+  /** A reach draws back, a bridge withers. */
+  release(what: TendrilReach | string | null | undefined): boolean
+  update(step: number, elapsed?: number): void
+  /** At once, without withering. */
+  removeBridge(id: string): void
+  readonly triangles: number
+  stats(): { triangles: number }
+  dispose(): void
+}
 
 // ------------------------------------------------------------------------------------- a live monster
 
@@ -256,6 +345,26 @@ export interface LooseLimb {
   pos: Vector3
 }
 
+/** A limb that a monster wears, or hauls in to wear. */
+export interface Graft extends PieceHolder {
+  readonly piece: SeveredPiece
+  readonly stump: TendrilStump
+  readonly slot: { key: CutKey; chain: 'arm' | 'leg' | 'neck'; side: Side | '' }
+  readonly gap: number
+  readonly limp: boolean
+  readonly kind: string
+  readonly text: string
+  /** The piece's open end in the world, and the way out of it. */
+  readonly cutW: Vector3
+  /** Progress of the pull. */
+  u: number
+  readonly lost: boolean
+  /** True on the frame in which the piece arrives. */
+  drive(step: number, elapsed: number): boolean
+  /** The piece flies off with the motion that it had. */
+  detach(kick?: Vector3 | null): void
+}
+
 export interface PickState extends Pick<LooseLimb, 'piece' | 'owner'> {
   stump: TendrilStump
   stage: 'reach' | 'pull'
@@ -313,6 +422,104 @@ export interface ReassemblyState {
   legCheck: number
 }
 
+/** Two that lie close together, and when they are to merge. */
+export interface Pair {
+  since: number
+  delay: number
+  /** Time before which it is left alone. */
+  done: number
+}
+
+export interface PrepareOptions {
+  /** Goes ahead of the others. */
+  urgent?: boolean
+  /** False: only the worker's share. */
+  assemble?: boolean
+  /** Kept even when the reserve is full. */
+  garder?: boolean
+}
+
+/** How monsters put themselves together again, and what its single steps ask of it. */
+export interface Reassembly {
+  readonly h: Horde
+  /** Monsters are immortal. */
+  on: boolean
+  time: number
+  readonly pairs: Map<string, Pair>
+  readonly waiting: Set<MonsterRecord>
+  canRise(m: MonsterRecord): boolean
+  rise(m: MonsterRecord, options?: { T?: number }): boolean
+  endPick(m: MonsterRecord): void
+  /** The ligaments of a piece; one of a human gets them when a monster first wants it. */
+  ptOf(piece: SeveredPiece, owner: LooseLimb['owner']): Tendrils | null
+  event(m: MonsterRecord, text: string): void
+}
+
+/** All monsters of a page. */
+export interface Horde {
+  readonly vp: CreatureStage
+  readonly list: MonsterRecord[]
+  readonly reasm: Reassembly
+  /** Its `avancer` puts monsters together in spare milliseconds. */
+  readonly reserve: { avancer(): void }
+  floorR: number
+  dada: () => Character | null
+  prey: () => PreyEntry[]
+  onAttack: (monster: MonsterRecord, prey: PreyEntry) => void
+  onDown: (monster: MonsterRecord) => void
+  wall: () => Backstop | null
+  /** Both are set on a map; `collide` also puts the point on the ground. */
+  world: HordeWorld | null
+  collide: ((position: Vector3, radius: number) => void) | null
+  immortal: boolean
+  prepare(recipe: Recipe, options?: PrepareOptions): Promise<CharacterBuild | null>
+  ready(recipe: Recipe): boolean
+  /** Somewhere round Dada; null while the horde is full. */
+  spawn(recipe?: Recipe): MonsterRecord | null
+  /** A dead human gets up as a monster, in his own body; null while the horde is full. */
+  adopt(
+    c: Character,
+    shooter: ShootMode,
+    traits?: { seed?: number; sprouts?: FibreSprout[] },
+  ): MonsterRecord | null
+  retire(m: MonsterRecord): void
+  /** Everybody, unless one is named. */
+  dismember(m?: MonsterRecord): object[]
+  clear(): void
+  rise(m?: MonsterRecord | null): boolean
+  /** The pieces that lie within reach and that no graft holds. */
+  limbsNear(m: MonsterRecord, radius?: number): LooseLimb[]
+  alive(): number
+  downed(): MonsterRecord[]
+  /** Its place on the plan: under the hips once it is down. */
+  at(body: Body, out?: Vector3): Vector3
+  standing(body: Body): boolean
+  onOneLevel(a: Vector3, b: Vector3): boolean
+  /** Whether `other` stands where `m` could walk into it. */
+  inTheWay(m: MonsterRecord, other: MonsterRecord): boolean
+  blocked(from: Vector3, to: Vector3, wall?: Backstop | null): boolean
+  /** The map's line of sight. */
+  vue(from: Vector3, to: Vector3): boolean
+  /** The point to head for on the way to `to`; good until the next call. */
+  toward(walker: { c: Character; nav?: NavAgent }, from: Vector3, to: Vector3, unstick?: boolean): Vector3
+  /** Tells how many heard it. */
+  noise(source: Vector3, radius: number, kind?: string): number
+  hurt(shooter: ShootMode, source: Vector3): void
+  update(step: number, elapsed: number): void
+  step(
+    m: MonsterRecord,
+    step: number,
+    elapsed: number,
+    dada: Vector3,
+    prey: readonly PreyEntry[],
+    wall: Backstop | null,
+  ): void
+  /** Brings the root back under a body that crawls away from it; nothing moves on the screen. */
+  recentre(body: Body): void
+  keepApart(m: MonsterRecord, dada: Vector3, wall: Backstop | null): void
+  lines(focus?: ShootMode | null): MonsterLine[]
+}
+
 // ------------------------------------------------------------------------------------------------ grab
 
 export type GripKind = 'both' | 'swipe' | 'bite'
@@ -364,6 +571,34 @@ export interface Grip {
   feed: boolean
   /** Links by zone. */
   used: Map<string, number>
+}
+
+/** What holds one victim. */
+export interface Infestation {
+  /** Oldest first. */
+  readonly grips: Map<MonsterRecord, Grip>
+  victim: Character | null
+  /** The victim's pulse, 0 to 1; the owner writes it. */
+  beat: number
+  readonly dada: Character | null
+  readonly held: boolean
+  /** `skip` tells the bones that can take no link. */
+  install(victim: Character, options?: { skip?: (bone: number) => boolean }): void
+  first(): Grip | null
+  /** Health a second. */
+  drain(): number
+  canGrab(m: MonsterRecord): boolean
+  /** `feed`: the victim is dead already. */
+  grab(m: MonsterRecord, options?: { kind?: GripKind; feed?: boolean }): Grip | null
+  /** `monsters`: also runs the monsters' cooldowns and shoves, which only one victim of a page may do. */
+  update(step: number, options?: { dead?: boolean; monsters?: boolean }): void
+  /** After the victim's pose is final; `refresh` makes the ligaments end exactly on it. */
+  late(step: number, refresh?: boolean): void
+  release(m: MonsterRecord, why?: ReleaseReason): boolean
+  /** As if nothing had ever held him. */
+  clear(): void
+  dispose(): void
+  stats(): object
 }
 
 // ------------------------------------------------------------------------------- ways through the map

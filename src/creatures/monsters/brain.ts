@@ -2,6 +2,7 @@
 import { Vector3 } from 'three'
 import { angleDelta, saturate, TAU } from '../../shared/maths'
 import { type Generator, rng, uniform } from '../../shared/random'
+import type * as T from '../types'
 import type { BrainContext, BrainState, MotionCommand, PreyEntry } from '../types'
 import { bearing, groundDistance, MONSTER_SENSES, onOneLevel, seesTarget } from './senses'
 
@@ -30,7 +31,7 @@ const DETOUR = 1.6
 const HOLD_DISTANCE = 1.05
 const WANDER = { reached: 0.4, every: 4, near: 0.8, far: 2.6 }
 
-export class MonsterBrain {
+export class MonsterBrain implements T.MonsterBrain {
   readonly rng: Generator
   state: BrainState = 'idle'
   /** Seconds in this state, and in all. */

@@ -1,7 +1,8 @@
 import { Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { makeMannequin } from '../../wounds/dev/mannequin'
-import { type GaitInput, MonsterGait } from './gait'
+import type { GaitInput } from '../types'
+import { MonsterGait } from './gait'
 import { monsterStyle } from './style'
 
 const STEP = 1 / 60

@@ -7,7 +7,8 @@ import type { Character, Side } from '../../characters/types'
 import { clamp, lerp, smoothstep, TAU } from '../../shared/maths'
 import { chance, type Generator, pick, rng } from '../../shared/random'
 import { type BodySide, opposite, SIDE, SIDES } from '../bones'
-import type { LimbStatuses, MonsterStyle, StrikeKind } from '../types'
+import type * as T from '../types'
+import type { GaitInput, GaitStep, LimbStatuses, MonsterStyle, StrikeKind } from '../types'
 import { bump, GAIT_BONES, GaitPose } from './gait-pose'
 import { armsVariant, type GaitClock, hop, idle, idleHop, rising, strikePose, walk } from './gait-poses'
 import { monsterStyle } from './style'
@@ -21,31 +22,7 @@ const LOOK_LIMIT = 1.1
 /** How far each drive may move in a second. */
 const RATES = { walk: 2.2, hop: 2, look: 2.5, reach: 1.2 }
 
-type Limbs = Partial<LimbStatuses>
-
-export interface GaitInput {
-  /** m/s and rad/s of the body in this frame. */
-  speed?: number
-  turn?: number
-  /** Yaw of head and chest, from the body's. */
-  look?: number
-  reach?: number
-  excite?: number
-  limbs?: Limbs
-  /** 0 to 1 while it gets up. */
-  rise?: number | null
-}
-
-export interface GaitStep {
-  /** Factor on the walking speed. */
-  surge: number
-  /** m/s that a strike adds. */
-  lunge: number
-  strike: boolean
-  hopping: boolean
-}
-
-const WHOLE: Limbs = {}
+const WHOLE: Partial<LimbStatuses> = {}
 const _main = new GaitPose()
 const _moving = new GaitPose()
 const _other = new GaitPose()
@@ -55,7 +32,7 @@ const _offset = new Vector3()
 const works = (status: string | undefined) => status === undefined || status === 'ok'
 const approach = (from: number, to: number, most: number) => from + clamp(to - from, -most, most)
 
-export class MonsterGait implements GaitClock {
+export class MonsterGait implements T.MonsterGait, GaitClock {
   readonly rng: Generator
   t: number
   ph: number
@@ -113,7 +90,7 @@ export class MonsterGait implements GaitClock {
   }
 
   /** False while a strike runs already. */
-  attack(limbs: Limbs = WHOLE): boolean {
+  attack(limbs: Partial<LimbStatuses> = WHOLE): boolean {
     if (this.attackU !== null) return false
     const sound = SIDES.filter(({ arm }) => works(limbs[arm]))
     if (sound.length === 2 && chance(this.rng, this.style.grab ?? TWO_HANDED)) this.kind = 'both'
@@ -202,7 +179,7 @@ export class MonsterGait implements GaitClock {
     )
   }
 
-  private write(pose: GaitPose, limbs: Limbs): void {
+  private write(pose: GaitPose, limbs: Partial<LimbStatuses>): void {
     const { bones } = this.c
     applyPose(bones, 'rest', 0)
     for (const name of GAIT_BONES) {

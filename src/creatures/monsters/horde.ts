@@ -11,7 +11,7 @@ import { MonsterGait } from './gait'
 import { assembleMonster, buildMonster, type MonsterOptions } from './monster'
 import { Reassembly } from './reassembly/reassembly'
 import { randomSeed } from './recipe'
-import { MonsterReserve, type PrepareOptions } from './reserve'
+import { MonsterReserve } from './reserve'
 import { groundDistance, keepOffWall, onOneLevel, pushFrom } from './senses'
 import { stepMonster } from './step'
 import { monsterStyle } from './style'
@@ -33,7 +33,7 @@ const none = () => []
 const cellOf = ({ x, y, z }: Vector3) =>
   `${Math.round(x / SIGHT_CACHE.pas)},${Math.round(y / SIGHT_CACHE.pas)},${Math.round(z / SIGHT_CACHE.pas)}`
 
-export class Horde {
+export class Horde implements T.Horde {
   readonly vp: T.CreatureStage
   readonly ShootModeClass?: T.ShootModeClass
   floorR: number
@@ -86,7 +86,7 @@ export class Horde {
 
   // --------------------------------------------------------------------------------- coming and going
 
-  prepare(recipe: T.Recipe, options?: PrepareOptions): Promise<CharacterBuild | null> {
+  prepare(recipe: T.Recipe, options?: T.PrepareOptions): Promise<CharacterBuild | null> {
     return this.reserve.prepare(recipe, options)
   }
 
@@ -124,10 +124,11 @@ export class Horde {
     const style = monsterStyle(body.seed)
     brain.pace = style.speed
     const mind = { id: ++this.n, brain, style, anim: new MonsterGait(body.c, style) }
-    const m = Object.defineProperties(Object.assign(body, mind, { yawRate: 0, grabT: 0, grabCool: 0 }), {
+    const record = { yawRate: 0, grabT: 0, grabCool: 0, state: brain.state, down: brain.down }
+    const m: T.MonsterRecord = Object.defineProperties(Object.assign(body, mind, record), {
       state: { get: () => brain.state },
       down: { get: () => brain.down },
-    }) as T.MonsterRecord
+    })
     m.shooter.surfaces = this.surfaces
     this.reasm.add(m)
     this.list.push(m)

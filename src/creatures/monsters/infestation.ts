@@ -5,6 +5,7 @@ import type { Character } from '../../characters/types'
 import { TAU } from '../../shared/maths'
 import { between } from '../../shared/random'
 import { UP } from '../../shared/space'
+import type * as T from '../types'
 import type { GrabSource, Grip, GripKind, GripLink, Horde, MonsterRecord, ReleaseReason } from '../types'
 import { bestSources, chooseZone, GRAB_SOURCES, grabSources, type Zone } from './grab/anchors'
 import { LigamentStubs } from './grab/stubs'
@@ -27,7 +28,7 @@ const SHOVE = { struggle: 1.6, shot: 0.9, T: 0.35 }
 
 const _at = new Vector3()
 
-export class Infestation {
+export class Infestation implements T.Infestation {
   readonly horde: Pick<Horde, 'list' | 'standing' | 'at'>
   /** Oldest first. */
   readonly grips = new Map<MonsterRecord, Grip>()

@@ -184,7 +184,7 @@ class Monster implements T.MonsterBody {
 /** The ligaments of a piece that lies on the ground; a graft moves those of the piece it holds. */
 export function updateLoosePiece(
   piece: W.SeveredPiece,
-  tendrils: Tendrils,
+  tendrils: T.Tendrils,
   step: number,
   elapsed: number,
 ): void {

@@ -3,7 +3,7 @@
 import type { CharacterBuild } from '../../characters/types'
 import { atelierActif } from '../../characters/workshop/atelier'
 import type { Steps } from '../../wounds/types'
-import type { MonsterBody, MonsterSpec, Recipe } from '../types'
+import type { MonsterBody, MonsterSpec, PrepareOptions, Recipe } from '../types'
 import {
   attachMonster,
   buildMonsterSteps,
@@ -16,15 +16,6 @@ import { recipeOf } from './recipe'
 
 /** Milliseconds a frame, and finished monsters that are kept. */
 const PREP_BUDGET = { budget: 4, garde: 6 }
-
-export interface PrepareOptions {
-  /** Goes ahead of the others. */
-  urgent?: boolean
-  /** False: only the worker's share. */
-  assemble?: boolean
-  /** Kept even when the reserve is full. */
-  garder?: boolean
-}
 
 interface PrepEntry {
   recipe: MonsterSpec

@@ -6,6 +6,7 @@ import type { HitReactor } from '../../wounds/types'
 import type {
   Backstop,
   BrainContext,
+  GaitInput,
   Horde,
   LimbStatuses,
   MonsterRecord,
@@ -13,7 +14,6 @@ import type {
   PreyEntry,
 } from '../types'
 import { CHASE_LIMITS } from './brain'
-import type { GaitInput } from './gait'
 import { sleepSlump } from './gait-poses'
 import { type HitRecoil, limbStatus, recoilOf } from './recoil'
 import { bearing, groundDistance, steerToward } from './senses'

@@ -5,11 +5,10 @@ import { clamp } from '../../../shared/maths'
 import { between } from '../../../shared/random'
 import { pointOn } from '../../../wounds/cutting/skin'
 import type { CutKey } from '../../../wounds/types'
-import type { AbsorbPart, AbsorbState, Body, MonsterRecord, TendrilStump } from '../../types'
+import type { AbsorbPart, AbsorbState, Body, MonsterRecord, Reassembly, TendrilStump } from '../../types'
 import { boneAt, chainOf, segmentOf } from '../chains'
 import { groundDistance } from '../senses'
 import { endPick, startPick } from './pickup'
-import type { Reassembly } from './reassembly'
 import { canRise, isFree, isShifting, legs, RISE, score, setBusy, slots, stateOf } from './state'
 import { tearLimb } from './tear'
 
@@ -28,13 +27,6 @@ export const ABSORB = {
   again: { found: 8, none: 20 },
 } as const
 const URGENCY = ['leg', 'neck', 'arm']
-
-export interface Pair {
-  since: number
-  delay: number
-  /** Time before which it is left alone. */
-  done: number
-}
 
 const _a = new Vector3()
 const _b = new Vector3()

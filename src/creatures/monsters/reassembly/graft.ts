@@ -4,6 +4,7 @@ import { Quaternion, Vector3 } from 'three'
 import type { Side } from '../../../characters/types'
 import { clamp, lerp, ramp, saturate } from '../../../shared/maths'
 import type { CutKey, CutPlane, PieceHolder, SeveredPiece } from '../../../wounds/types'
+import type * as T from '../../types'
 import type { MonsterBody, TendrilStump, Tendrils } from '../../types'
 import { type Chain, type ChainPlace, chainOf, stumpKeyOf } from '../chains'
 import { cutLever, cutPoint, fitGraft, type GraftBone, graftLabel } from './graft-fit'
@@ -24,7 +25,7 @@ const _turn = new Quaternion()
 const _scale = new Vector3()
 const _goal = new Vector3()
 
-export class Graft implements PieceHolder {
+export class Graft implements T.Graft {
   readonly slot: { key: CutKey; chain: Chain; side: Side | '' }
   readonly from: ChainPlace
   readonly bones: GraftBone[]

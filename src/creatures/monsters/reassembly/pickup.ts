@@ -1,13 +1,13 @@
 // A monster that lacks something looks for it on the ground, reaches for it, and hauls it in; the piece reaches back.
 import { Vector3 } from 'three'
-import type { LooseLimb, MonsterRecord, PickState, TendrilReach, TendrilStump } from '../../types'
+import type * as T from '../../types'
+import type { LooseLimb, MonsterRecord, PickState, Reassembly, TendrilReach, TendrilStump } from '../../types'
 import { CHASE_LIMITS } from '../brain'
 import { chainOf } from '../chains'
 import { groundDistance } from '../senses'
 import { pieceStumpKey } from '../tendrils/tendrils'
 import { Graft } from './graft'
 import { cutPoint, graftScore } from './graft-fit'
-import type { Reassembly } from './reassembly'
 import { cutOf, isShifting, legs, NECK_BLOOM, RISE, setBusy, slots, stateOf } from './state'
 
 const PICKUP = {
@@ -165,7 +165,7 @@ export function endPick(m: MonsterRecord, kick: Vector3 | null = null): void {
   if (!state.absorb) setBusy(m, null)
 }
 
-function shotOff(r: Reassembly, m: MonsterRecord, graft: Graft, dir?: Vector3): void {
+function shotOff(r: Reassembly, m: MonsterRecord, graft: T.Graft, dir?: Vector3): void {
   const kick = new Vector3(0, 0.6, 0)
   if (dir) kick.add(dir.clone().setLength(1.4))
   if (stateOf(m).pick?.graft === graft) endPick(m, kick)
@@ -173,7 +173,7 @@ function shotOff(r: Reassembly, m: MonsterRecord, graft: Graft, dir?: Vector3): 
   r.event(m, `${graft.text} : arraché`)
 }
 
-export function unGraft(m: MonsterRecord, graft: Graft, kick: Vector3 | null = null): void {
+export function unGraft(m: MonsterRecord, graft: T.Graft, kick: Vector3 | null = null): void {
   const state = stateOf(m)
   const { reactor } = m.shooter
   state.grafts = state.grafts.filter(other => other !== graft)

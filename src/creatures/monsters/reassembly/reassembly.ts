@@ -5,12 +5,13 @@ import { Vector3 } from 'three'
 import { between } from '../../../shared/random'
 import type { CutKey, HitReactor, SeveredPiece } from '../../../wounds/types'
 import { SIDES } from '../../bones'
-import type { Horde, LooseLimb, MonsterRecord, Tendrils } from '../../types'
+import type * as T from '../../types'
+import type { Horde, LooseLimb, MonsterRecord, Pair, Tendrils } from '../../types'
 import { type ChainPlace, chainOf } from '../chains'
 import { updateLoosePiece } from '../monster'
 import { rounded } from '../recipe'
 import { pieceTendrils } from '../tendrils/tendrils'
-import { ABSORB, endAbsorb, type Pair, pairUp, stepAbsorb } from './absorb'
+import { ABSORB, endAbsorb, pairUp, stepAbsorb } from './absorb'
 import { endPick, seek, stepPick, unGraft } from './pickup'
 import { letGoOfGround, rose, startRising } from './rising'
 import {
@@ -38,7 +39,7 @@ const DOWNWARDS = new Vector3(0, -1, 0)
 
 const slotName = ({ chain, side }: ChainPlace) => CHAIN_NAMES[chain] + SIDE_LETTERS[side]
 
-export class Reassembly {
+export class Reassembly implements T.Reassembly {
   /** Monsters are immortal. */
   on = true
   time = 0

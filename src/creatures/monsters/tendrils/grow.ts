@@ -6,9 +6,8 @@ import { LIGAMENT_COLORS } from '../../../effects/ligament'
 import { clamp, TAU } from '../../../shared/maths'
 import { type Generator, hashStr, rng, uniform } from '../../../shared/random'
 import { UP } from '../../../shared/space'
-import type { FibreSprout } from '../../types'
 import { points, rampTube, Tube } from './tube'
-import type { LyingFibre, StrandOrigin, TendrilStrand, TendrilStump } from './types'
+import type { FibreSprout, LyingFibre, StrandOrigin, TendrilStrand, TendrilStump } from './types'
 
 /** Points and sides of a tube. */
 const SHAPES = { root: [7, 4], branch: [4, 3], fiber: [5, 3], lie: [6, 3] } as const

@@ -2,8 +2,8 @@ import { Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { cutPlaneAt } from '../../../wounds/cutting/cutplane'
 import { makeMannequin } from '../../../wounds/dev/mannequin'
-import type { FibreSprout } from '../../types'
 import { type TendrilOptions, Tendrils } from './tendrils'
+import type { FibreSprout } from './types'
 
 const STEP = 1 / 60
 const c = makeMannequin()

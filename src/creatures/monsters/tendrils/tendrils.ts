@@ -5,7 +5,7 @@ import type { BodyParts } from '../../../characters/types'
 import { clamp } from '../../../shared/maths'
 import { rngOf } from '../../../shared/random'
 import type { CutPlane, SeveredPiece } from '../../../wounds/types'
-import type { FibreSprout } from '../../types'
+import type * as C from '../../types'
 import { stumpKeyOf } from '../chains'
 import { spinStrands, stepBridge } from './bridge'
 import { capsulesOf, fibreGone, liesBeyond, sameCut } from './cuts'
@@ -34,13 +34,13 @@ export interface TendrilBody {
 
 export interface TendrilOptions {
   stumps?: readonly (T.StumpDescription | CutPlane)[]
-  sprouts?: readonly FibreSprout[]
+  sprouts?: readonly T.FibreSprout[]
   seed?: number
   floor?: number
   budget?: number
 }
 
-export class Tendrils implements T.TendrilHost {
+export class Tendrils implements C.Tendrils, T.TendrilHost {
   readonly mesh = tubeMesh('ligaments')
   stumps: T.TendrilStump[] = []
   strands: T.TendrilStrand[] = []
@@ -62,7 +62,7 @@ export class Tendrils implements T.TendrilHost {
   readonly seed: number
   cuts: CutPlane[]
   capsules: T.Capsule[]
-  sproutDefs: readonly FibreSprout[]
+  sproutDefs: readonly T.FibreSprout[]
   private drawn: Tube[] = []
   /** Runs faster when it is agitated. */
   private clock = 0
@@ -126,7 +126,7 @@ export class Tendrils implements T.TendrilHost {
     if (fit) this.fit()
   }
 
-  addSprout(sprout: FibreSprout): void {
+  addSprout(sprout: T.FibreSprout): void {
     const part = this.body.parts?.[sprout.part]
     if (!part) return
     const { strands, lies } = growSprout(sprout, part)

@@ -1,7 +1,21 @@
 // The records of one body's ligaments. Bind space is the rest pose; all else is in the world.
 import type { Matrix4, Object3D, Vector3 } from 'three'
-import type { FibreSprout } from '../../types'
+import type { SegmentName } from '../../../characters/types'
 import type { Tube } from './tube'
+
+/** A tuft of fibres on the skin. */
+export interface FibreSprout {
+  part: SegmentName
+  t: number
+  /** Round the part's axis: 0 forward, +π/2 outward. */
+  th: number
+  len: number
+  thick: number
+  /** Above 0.5 the fibres lie on the skin. */
+  lie: number
+  n: number
+  seed: number
+}
 
 /** A stump's key, a point told anew every frame, a thing in the scene, or a fixed point. */
 export type TendrilTarget = string | (() => Vector3 | null | undefined) | Object3D | Vector3
