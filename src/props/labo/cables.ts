@@ -3,6 +3,7 @@
 import { Mesh, Vector3 } from 'three'
 import { lerp } from '../../shared/maths'
 import { rngOf } from '../../shared/random'
+import { surfaceAt } from '../../world/outdoors/roads'
 import type { MapItem, MapWorld } from '../../world/types'
 import { tubeAlong } from './kit'
 import { labSurface } from './matieres'
@@ -29,7 +30,7 @@ export function cable(world: MapWorld, item: MapItem): void {
       const aside = t % steps ? ((random() - 0.5) * LANE) / length : 0
       const x = lerp(x0, x1, t / steps) - (z1 - z0) * aside
       const z = lerp(z0, z1, t / steps) + (x1 - x0) * aside
-      points.push(new Vector3(x, world.heightAt(x, z) + 0.9 * radius, z))
+      points.push(new Vector3(x, surfaceAt(world, x, z) + 0.9 * radius, z))
     }
   }
   if (points.length < 2) return

@@ -10,9 +10,9 @@ import type { Deck, MapItem, MapWorld, ModelInfo, Point2 } from '../../world/typ
 import { QUARTER, range, SIDES } from '../vehicules/formes'
 import { hangingSuitGeometry } from './combinaison'
 import { riggingMaterials, tentGuyRopes } from './haubans'
-import { type BuilderOf, labBuilder, Site } from './kit'
+import { type BuilderOf, labBuilder, Site, type Stairs } from './kit'
 import { labMaterial, TWO_SIDED } from './matieres'
-import { buildMilitaryTent } from './tente'
+import { buildMilitaryTent, TENT_CASES, TENT_POSTS } from './tente'
 import { MILITARY_TENT, wallCanvas } from './toile'
 
 const { hw, hd, wall, ridge, door, win, rack } = MILITARY_TENT
@@ -25,10 +25,9 @@ const tentModelCache = new Map<number, Group>()
 
 interface Pitch {
   site: Site
-  /** The floor's height, how far it lies above the ground before the door, and the steps between them. */
+  /** Of the floor. */
   floor: number
-  drop: number
-  steps: number
+  stairs: Stairs
 }
 
 type Carpenter = BuilderOf<typeof materials>
@@ -46,6 +45,12 @@ export function dressMilitaryTent(world: MapWorld, item: MapItem): void {
   const placement = site.placement(floor)
   world.placeModel(item, model, placement)
   for (const segment of (model.userData.info as ModelInfo).segs ?? []) site.wall(...segment, 0.1)
+  for (const [x, z] of TENT_POSTS) {
+    const at = site.at(x, 0, z)
+    world.obstacles.circle(at.x, at.z, 0.05)
+  }
+  const cases = site.at(TENT_CASES.x, 0, TENT_CASES.z)
+  world.obstacles.rect(cases.x, cases.z, TENT_CASES.w, TENT_CASES.d, -site.yaw)
 
   const rigging = labBuilder(hashStr(item.id) + 5, ridge, riggingMaterials())
   tentGuyRopes(rigging, (x, z) => site.ground(x, z) - floor)
@@ -62,13 +67,7 @@ function survey(site: Site): Pitch {
     range(8).map((j): Point2 => [lerp(-hw, hw, i / 5), lerp(-hd, hd, j / 7)]),
   )
   const floor = site.highest(grid) + 0.08
-  const drop = floor - site.ground(0, -hd - 0.3)
-  return {
-    site,
-    floor,
-    drop,
-    steps: drop > STEP.least ? Math.min(STEP.most, Math.ceil(drop / STEP.rise)) : 0,
-  }
+  return { site, floor, stairs: site.stairs(floor, -hd, -1, STEP) }
 }
 
 function materials() {
@@ -114,10 +113,10 @@ function stilts({ box }: Carpenter, { site, floor }: Pitch): void {
   }
 }
 
-function stairs({ box }: Carpenter, { site, floor, drop, steps }: Pitch): void {
-  for (let step = 1; step <= steps; step++) {
+function stairs({ box }: Carpenter, { site, floor, stairs: { drop, count } }: Pitch): void {
+  for (let step = 1; step <= count; step++) {
     const z = -hd - (step - 0.5) * STEP.tread
-    const top = floor - (step * drop) / steps
+    const top = floor - (step * drop) / count
     const bottom = Math.min(site.ground(-STEP.half, z), site.ground(STEP.half, z)) - 0.1
     if (top > bottom)
       box(
@@ -172,8 +171,7 @@ function suits({ site, floor }: Pitch): FlapDescription[] {
 }
 
 /** The steps walk as a ramp. */
-function deckOf({ site, floor, drop, steps }: Pitch): Deck {
-  const run = STEP.tread * steps
+function deckOf({ site, floor, stairs: { drop, run } }: Pitch): Deck {
   return {
     at(x, z) {
       const aside = Math.abs(site.across(x, z))

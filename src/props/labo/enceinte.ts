@@ -10,7 +10,7 @@ import type { Deck, MapItem, MapWorld, Point2 } from '../../world/types'
 import { plane, QUARTER, range, SIDES } from '../vehicules/formes'
 import { fitFont, write } from '../vehicules/textures'
 import { addJets } from './jets'
-import { type BuilderOf, labBuilder, Site } from './kit'
+import { type BuilderOf, labBuilder, Site, type Stairs } from './kit'
 import { labMaterial, labPlainMaterial, labSurface, scaffoldMaterials, TWO_SIDED } from './matieres'
 import { cachedCanvasTexture } from './textures'
 
@@ -50,20 +50,11 @@ interface Dome extends BuilderOf<typeof materials> {
   deck: number
 }
 
-/** The steps down from one end of the deck; `way` is the sign of z in which they lead. */
-interface Flight {
-  end: number
-  way: number
-  drop: number
-  count: number
-  run: number
-}
-
 export function buildGlassEnclosure(world: MapWorld, item: MapItem): void {
   const site = new Site(world, item)
   const dome = { ...labBuilder(hashStr(item.id), 9, materials()), site, ...levels(site) }
   const { apex, deck } = dome
-  const flights = [flightAt(dome, DECK.outer, -1), flightAt(dome, DECK.inner, 1)]
+  const flights = [site.stairs(deck, DECK.outer, -1, STEP), site.stairs(deck, DECK.inner, 1, STEP)]
 
   for (const k of range(8)) side(dome, k)
   const { rTop } = GLASS_DOME
@@ -111,7 +102,7 @@ function materials() {
     verre: labSurface('verre', 0.05, { color: '#a8cdd8', opacity: 0.2, metalness: 0.3, ...clear }),
     panneau: labMaterial('panneau', '#d9dcd6', 0.55, 0.1, TWO_SIDED),
     danger: labSurface('danger', 0.6, { map: hazardTexture(), ...TWO_SIDED }),
-    enseigne: labSurface('panneau-sas-en', 0.6, { map: signTexture(), ...TWO_SIDED }),
+    enseigne: labSurface('panneau-sas-en', 0.6, { map: signTexture() }),
     gyrophare: labPlainMaterial('gyrophare', '#ff8a1a'),
   }
 }
@@ -207,13 +198,7 @@ function walkway(dome: Dome): void {
   }
 }
 
-function flightAt({ site, deck }: Dome, end: number, way: number): Flight {
-  const drop = deck - site.ground(0, end)
-  const count = drop < STEP.least ? 0 : Math.min(STEP.most, Math.ceil(drop / STEP.rise))
-  return { end, way, drop, count, run: STEP.tread * count }
-}
-
-function steps({ site, deck, box }: Dome, { end, way, drop, count }: Flight): void {
+function steps({ site, deck, box }: Dome, { end, way, drop, count }: Stairs): void {
   for (let step = 1; step <= count; step++) {
     const z = end + way * (step - 0.5) * STEP.tread
     const top = deck - (step * drop) / count
@@ -271,11 +256,12 @@ function airlockFittings({ site, deck, put, cyl }: Dome): Vector3[] {
   put(plane(1.6, 0.4, '-z').rotateY(site.yaw), ...site.xyz(0, roof - 0.38, LOCK.outer - 0.06), 'enseigne')
   for (const z of nozzles) cyl(0.07, 0.11, 0.08, 6, ...site.xyz(0, roof - 0.12, z), 'ossature')
   cyl(0.11, 0.13, 0.22, 8, ...site.xyz(1, roof + 0.17, LOCK.outer + 0.3), 'gyrophare')
+  put(plane(1.6, 0.4).rotateY(site.yaw), ...site.xyz(0, roof - 0.38, LOCK.outer - 0.055), 'panneau') // its back
   return nozzles.map(z => site.at(0, roof - 0.17, z))
 }
 
 /** The steps walk as a ramp. */
-function deckOf(site: Site, height: number, flights: Flight[]): Deck {
+function deckOf(site: Site, height: number, flights: Stairs[]): Deck {
   return {
     sol: 'metal',
     at(x, z) {

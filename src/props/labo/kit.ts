@@ -119,6 +119,23 @@ export function sandbagGeometry(w: number, h: number, d: number): BufferGeometry
 // --------------------------------------------------------------------------------------- on the terrain
 
 /** An item's own frame on the map. Heights are the world's. */
+/** Metres: the least drop that gets steps, and of each step; and how many there may be. */
+interface StairRule {
+  least: number
+  rise: number
+  tread: number
+  most: number
+}
+
+/** `way` is the sign of z in which they lead. */
+export interface Stairs {
+  end: number
+  way: number
+  count: number
+  drop: number
+  run: number
+}
+
 export class Site {
   readonly yaw: number
   private readonly cos: number
@@ -167,6 +184,17 @@ export class Site {
 
   placement(y: number): Matrix4 {
     return new Matrix4().makeRotationY(this.yaw).setPosition(this.item.x, y, this.item.y)
+  }
+
+  /** Steps down along z from the edge `end` of a floor, as many as it takes to meet the ground that falls away. */
+  stairs(floor: number, end: number, way: number, { least, rise, tread, most }: StairRule): Stairs {
+    let count = 0
+    let drop = floor - this.ground(0, end)
+    while (count < most && drop > (count ? count * rise : least)) {
+      count++
+      drop = floor - this.ground(0, end + way * count * tread)
+    }
+    return { end, way, count, drop: Math.max(0, drop), run: count * tread }
   }
 
   /** A wall that stops walkers on every floor, and the camera. */

@@ -70,7 +70,9 @@ describe('the tent', () => {
     const floor = -0.1 * (30 - 3.7) + 0.08
     const [deck] = world.decks!
     expect([deck.at(27, 28), deck.at(33.6, 32)]).toEqual([expect.closeTo(floor), expect.closeTo(floor)])
-    expect(deck.at(33.7 + 0.7, 30)).toBeCloseTo(floor - 0.85 / 2)
+    const foot = range(200).findLast(i => deck.at(33.7 + 0.01 * i, 30) !== null)! * 0.01 + 33.7
+    expect(foot).toBeGreaterThan(34.5)
+    expect(deck.at(foot, 30)).toBeCloseTo(-0.1 * foot, 1)
     expect(deck.at(34.4, 31)).toBeNull()
     expect(world._rabats!.items).toHaveLength(13)
     expect(world.obstacles.cast(36, 30, 30, 30)).toBe(1)
@@ -128,6 +130,22 @@ describe('the dome', () => {
     world.sas!.spraying = 0
     expect(dropsAfter(1)).toEqual([])
   })
+})
+
+it('on falling ground, the steps into the dome reach the bottom', () => {
+  const world = field([prop('enceinte de verre', 30, 30)], (_x, z) => -0.2 * z)
+  const { in: inside, mid } = world.sas!
+  for (const t of range(100)) {
+    const { x, z } = mid.clone().lerp(inside, t / 99)
+    const next = mid.clone().lerp(inside, (t + 1) / 99)
+    expect(Math.abs(world.walkAt(x, z) - world.walkAt(next.x, next.z))).toBeLessThan(0.19)
+  }
+})
+
+it('a workstation in a tent stands on its floor', () => {
+  const world = field([prop('tente militaire', 30, 30), prop('poste de travail', 31, 31)], x => 0.2 * x)
+  expect(world.decks).toHaveLength(1)
+  expect(world.walkAt(31, 31)).toBeCloseTo(0.2 * 32.8 + 0.08)
 })
 
 it('a workstation stands level over its highest ground', () => {

@@ -3,6 +3,7 @@
 import type { Group } from 'three'
 import { lerp } from '../../shared/maths'
 import { hashStr, rng } from '../../shared/random'
+import { deckHeight } from '../../world/scene/settle'
 import type { MapItem, MapWorld, Point2, Triple } from '../../world/types'
 import { cylinder, plane, QUARTER, range, ring, SIDES } from '../vehicules/formes'
 import { mergeModel } from '../vehicules/kit'
@@ -54,19 +55,21 @@ export function buildWorkstation(variant = 0): Group {
   return mergeModel(desk.parts, 'poste de travail', { box: TABLE, seat: [0, 0.62] })
 }
 
+/** On a platform of its own, unless it stands in a tent. */
 export function dressWorkstation(world: MapWorld, item: MapItem): void {
   const site = new Site(world, item)
   const { half, front, back } = PLATFORM
+  const floor = deckHeight(world, item.x, item.y)
+  if (floor > Number.NEGATIVE_INFINITY) {
+    place(site, floor)
+    return
+  }
   const grid = range(5).flatMap(i =>
     range(4).map((j): Point2 => [lerp(-half, half, i / 4), lerp(front, back, j / 3)]),
   )
   const height = site.highest(grid) + 0.12
   platform(site, height)
-
-  const { variant = 0 } = item
-  if (!workstationCache.has(variant)) workstationCache.set(variant, buildWorkstation(variant))
-  world.placeModel(item, workstationCache.get(variant)!, site.placement(height))
-  world.obstacles.rect(item.x, item.y, ...TABLE, -site.yaw)
+  place(site, height)
   world.decks ??= []
   world.decks.push({
     sol: 'metal',
@@ -75,6 +78,14 @@ export function dressWorkstation(world: MapWorld, item: MapItem): void {
       return Math.abs(site.across(x, z)) <= half && along >= front && along <= back ? height : null
     },
   })
+}
+
+function place(site: Site, height: number): void {
+  const { world, item } = site
+  const { variant = 0 } = item
+  if (!workstationCache.has(variant)) workstationCache.set(variant, buildWorkstation(variant))
+  world.placeModel(item, workstationCache.get(variant)!, site.placement(height))
+  world.obstacles.rect(item.x, item.y, ...TABLE, -site.yaw)
 }
 
 function platform(site: Site, height: number): void {

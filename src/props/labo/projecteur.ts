@@ -47,7 +47,11 @@ export function buildFloodlight(): Group {
   const heads = SIDES.map(side => head(floodlight, side))
   for (const build of [mastCable, ballast, supplyCable]) build(floodlight)
   const dir: Triple = [0, -Math.sin(HEAD.tilt), -Math.cos(HEAD.tilt)]
-  return mergeModel(floodlight.parts, 'projecteur', { lamps: [{ p: [0, 2.74, -0.2], dir, heads, ...LAMP }] })
+  return mergeModel(floodlight.parts, 'projecteur', {
+    lamps: [{ p: [0, 2.74, -0.2], dir, heads, ...LAMP }],
+    segs: LEG_ANGLES.map(angle => [0, 0, 0.6 * Math.cos(angle), 0.6 * Math.sin(angle)]),
+    low: true,
+  })
 }
 
 export function lamps(world: MapWorld, _item: MapItem, info: ModelInfo, matrix: Matrix4): void {

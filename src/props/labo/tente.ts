@@ -4,6 +4,7 @@ import { type BufferGeometry, type Group, Vector3 } from 'three'
 import { lerp } from '../../shared/maths'
 import { type Generator, hashStr, rng } from '../../shared/random'
 import { UP } from '../../shared/space'
+import type { Point2 } from '../../world/types'
 import { cylinder, range, ring, SIDES } from '../vehicules/formes'
 import { mergeModel } from '../vehicules/kit'
 import { riggingMaterials, tentGuyRopes } from './haubans'
@@ -24,6 +25,13 @@ import {
 
 const { hw, hd, wall, ridge, door, ov, win, rack } = MILITARY_TENT
 const { at, normal, zF, zB, L, SUP, POLES, bw } = tentRoofSurface
+/** The row of cases along a wall, and the posts in the middle and of the clothes rail: what one walks round. */
+export const TENT_CASES = { x: -2.2, z: -0.025, w: 0.75, d: 6.3 }
+export const TENT_POSTS: readonly Point2[] = [
+  ...POLES.map((z): Point2 => [0, z]),
+  [rack.x, rack.z0],
+  [rack.x, rack.z1],
+]
 /** Metres between two samples of the canvas, at most. */
 const GRAIN = 0.14
 /** Samples are rounded to five decimals. */
@@ -222,12 +230,13 @@ function clothesRail({ beam, box }: Tent): void {
 }
 
 function cases({ box }: Tent, random: Generator): void {
+  const { x } = TENT_CASES
   for (const k of range(6)) {
     const z = -2.9 + 1.15 * k
-    if (k % 2 === 0) box(0.75, 0.55, 0.55, -2.2, 0.275, z, 'caisse', 0.2 * random())
+    if (k % 2 === 0) box(0.75, 0.55, 0.55, x, 0.275, z, 'caisse', 0.2 * random())
     else {
-      box(0.75, 0.35, 0.55, -2.2, 0.175, z, 'mallette', 0.2 * random())
-      box(0.6, 0.3, 0.45, -2.2, 0.5, z, 'mallette', 0.3 * random())
+      box(0.75, 0.35, 0.55, x, 0.175, z, 'mallette', 0.2 * random())
+      box(0.6, 0.3, 0.45, x, 0.5, z, 'mallette', 0.3 * random())
     }
   }
 }

@@ -59,11 +59,18 @@ const PANES: Record<'frontDoor' | 'rearDoor' | 'windscreen' | 'rear', Triple[]> 
   windscreen: [[-1.03, 0.92, -0.98], [1.03, 0.92, -0.98], [0.99, 1.39, -0.28], [-0.99, 1.39, -0.28]],
   rear: [[-1.02, 0.94, 1.48], [1.02, 0.94, 1.48], [0.99, 1.4, 0.7], [-0.99, 1.4, 0.7]],
 }
+/** Of the doors: z, the middle's height, and the length. The last one ends at the rear arch. */
+const SEAMS = [
+  [-0.95, 0.65, 0.55],
+  [0.22, 0.65, 0.55],
+  [1.35, 0.84, 0.17],
+] as const
 // biome-ignore format: x, z, size
 const ASH_HEAPS = [[-0.5, -0.4, 1], [0.3, -0.25, 0.8], [0.55, 0.2, 0.7], [-0.2, 0.75, 0.9], [0.25, 0.8, 0.6]]
 // biome-ignore format: a table
 const HEADLIGHTS: ModelSpot = {
-  p: [0, 0.67, -2.75], dir: [0, -0.06, -1], heads: [[-0.66, 0.67, -2.71], [0.66, 0.67, -2.71]],
+  p: [0, 0.67, -2.75 - BEVEL], dir: [0, -0.06, -1],
+  heads: [[-0.66, 0.67, -2.71 - BEVEL], [0.66, 0.67, -2.71 - BEVEL]],
   color: '#fff2d8', power: 150, angle: 0.48, penumbra: 0.55, distance: 45, shadow: true,
 }
 
@@ -356,9 +363,9 @@ function tail({ beam, box, bevel, put, within, burnt, drop }: Sedan): void {
 
 function flanks({ beam, box, bevel, put }: Sedan): void {
   for (const s of SIDES) {
-    box(0.02, 0.05, 3.6, 0.99 * s, 0.6, 0.05, 'garniture') // rubbing strip
-    box(0.02, 0.01, 3.6, 1.002 * s, 0.62, 0.05, 'chrome')
-    for (const z of [-0.95, 0.22, 1.35]) put(plane(0.008, 0.55, outwards(s)), 0.986 * s, 0.65, z, 'fond')
+    box(0.02, 0.05, 2.18, 0.99 * s, 0.6, -0.09, 'garniture') // rubbing strip, from arch to arch
+    box(0.02, 0.01, 2.18, 1.002 * s, 0.62, -0.09, 'chrome')
+    for (const [z, y, h] of SEAMS) put(plane(0.008, h, outwards(s)), 0.986 * s, y, z, 'fond')
     for (const z of [-0.12, 0.98]) box(0.025, 0.035, 0.13, 0.992 * s, 0.81, z, 'chrome')
     beam([1.04 * HALF_CABIN * s, 1, -0.85], [1.1 * s, 1, -0.8], 0.015, 'garniture') // mirror
     bevel(0.06, 0.12, 0.17, 1.12 * s, 1.02, -0.8, 'garniture', 0.015)

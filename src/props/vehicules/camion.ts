@@ -125,7 +125,7 @@ function winch({ beam, box, bevel, put }: Truck): void {
   beam([0.05, 1, -4.18], [0.05, 0.92, -4.28], 0.012, 'métal', 4)
   put(ring(0.05, 0.014, 4, 6, 1.4 * Math.PI).rotateY(QUARTER), 0.05, 0.85, -4.3, 'métal')
   for (const s of SIDES) put(ring(0.07, 0.02, 4, 8, Math.PI).rotateY(QUARTER), 0.95 * s, 0.92, -4.1, 'métal')
-  put(plane(0.5, 0.12, '-z'), 0.5, 0.98, -4.065, stencil('MET-03'))
+  put(plane(0.42, 0.1, '-z'), 0.65, 0.98, -4.065, stencil('MET-03'))
   for (const s of SIDES) put(plane(0.55, 0.14, outwards(s)), 0.613 * s, 1.62, -2.6, stencil('7·RCR'))
 }
 
@@ -270,8 +270,8 @@ function cargo({ box, bevel, put, within }: Truck, random: Generator): void {
     within([x, y, z], { yaw }, () => {
       bevel(w, h, 0.5, 0, 0, 0, 'caisse', 0.02)
       box(w + 0.01, 0.05, 0.51, 0, 0.2 * h, 0, 'bande')
+      if (i < CARGO_TEXTS.length) put(plane(0.7 * w, 0.1), 0, -0.02, 0.258, stencil(CARGO_TEXTS[i], 48, 12))
     })
-    if (i < CARGO_TEXTS.length) put(plane(0.7 * w, 0.1), x, y, z + 0.255, stencil(CARGO_TEXTS[i], 48, 12))
   }
 }
 
@@ -284,9 +284,9 @@ function shutTail(truck: Truck): void {
 function rear({ box, bevel, put }: Truck): void {
   for (const s of SIDES) {
     box(0.22, 0.2, 0.06, 0.95 * s, 1.05, 3.85, 'garniture')
-    put(lens(0.08, 0.08, '#7a0c08'), 0.99 * s, 1.08, 3.885, 'feux')
-    put(lens(0.08, 0.05, '#b05a0c'), 0.9 * s, 1.01, 3.885, 'feux')
-    put(flatColorGeometry(disc(0.035, 6, '+z'), '#8a1008'), 1.1 * s, 0.95, 3.89, 'feux')
+    put(lens(0.08, 0.08, '#7a0c08'), 0.99 * s, 1.11, 3.885, 'feux')
+    put(lens(0.08, 0.05, '#b05a0c'), 0.9 * s, 1.11, 3.885, 'feux')
+    put(flatColorGeometry(disc(0.035, 6, '+z'), '#8a1008'), 1.02 * s, 0.98, 4.025, 'feux')
     for (const z of [REAR + 0.62, FRONT + 0.6]) box(0.4, 0.4, 0.015, 0.98 * s, 0.55, z, 'garniture') // mud flaps
   }
   bevel(2.2, 0.18, 0.2, 0, 0.98, 3.92, 'garniture', 0.03)

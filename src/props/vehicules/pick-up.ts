@@ -31,12 +31,12 @@ const NOSE_BEVEL = 0.04
 
 // biome-ignore format: an outline of [z, y]
 const NOSE: Profile = [
-  [-2.4, 0.42], [-2.47, 0.55], [-2.47, 0.98], [-2.38, 1.06], [-0.86, 1.1], [-0.86, 0.42], [-1.07, 0.42],
-  ...archPoints(FRONT, R, 0.48), [-2.03, 0.42],
+  [-2.4, 0.42], [-2.47, 0.55], [-2.47, 0.98], [-2.38, 1.06], [-0.86, 1.1], [-0.86, 0.42],
+  ...archAbove(0.42, FRONT, 0.48),
 ]
 // biome-ignore format: an outline of [z, y]
 const BED_SIDE: Profile = [
-  [0.86, 0.66], [0.86, 1.3], [2.46, 1.3], [2.46, 0.66], [2, 0.66], ...archPoints(REAR, R, 0.5), [1, 0.66],
+  [0.86, 0.66], [0.86, 1.3], [2.46, 1.3], [2.46, 0.66], ...archAbove(0.66, REAR, 0.5),
 ]
 // biome-ignore format: the corners of each pane, and which way it looks
 const PANES = [
@@ -44,6 +44,12 @@ const PANES = [
   [[[-0.85, 1.16, 0.795], [0.85, 1.16, 0.795], [0.85, 1.66, 0.795], [-0.85, 1.66, 0.795]], [0, 0, 1]],
   [[[0.975, 1.12, -0.74], [0.95, 1.7, -0.48], [0.955, 1.7, 0.64], [0.975, 1.12, 0.64]], [1, 0, 0]],
 ] as const
+
+/** The part of a wheel's arch over the panel's lower edge. */
+function archAbove(edge: number, axle: number, radius: number): Profile {
+  const from = Math.asin((edge - R) / radius)
+  return archPoints(axle, R, radius, 8, from, Math.PI - from)
+}
 
 type Pickup = VehicleBuilder<keyof ReturnType<typeof materials>>
 
@@ -126,7 +132,7 @@ function cab({ beam, box, bevel }: Pickup): void {
   bevel(0.06, 0.66, 1.62, 0.97, 0.77, -0.05, 'rouge', 0.02) // passenger's side
   box(0.07, 0.12, 1.62, -0.965, 0.5, -0.05, 'rouge') // driver's sill and post
   box(0.06, 0.66, 0.12, -0.97, 0.77, 0.7, 'rouge')
-  box(1.9, 0.5, 0.06, 0, 0.88, -0.84, 'habitacle')
+  box(1.9, 0.44, 0.06, 0, 0.85, -0.82, 'habitacle')
   bevel(1.92, 0.07, 1.22, 0, 1.78, 0.1, 'blanc', 0.03)
   for (const s of SIDES) {
     beam([0.96 * s, 1.1, -0.8], [0.93 * s, 1.74, -0.5], 0.035, 'blanc')
@@ -159,7 +165,7 @@ function interior({ add, beam, box, bevel, put, within }: Pickup): void {
     put(cylinder([0.03, 0.035], 0.45, 6, 'z'), 0, 0, -0.22, 'habitacle')
   })
   beam([-0.3, 1.08, -0.55], [-0.12, 0.98, -0.5], 0.01, 'chrome', 4)
-  box(1.6, 0.14, 0.3, 0, 1.12, -0.68, 'habitacle')
+  box(1.6, 0.14, 0.2, 0, 1.12, -0.63, 'habitacle')
   for (const x of [-0.52, -0.32]) put(disc(0.05, 8, '+z'), x, 1.14, -0.525, 'phare')
 }
 

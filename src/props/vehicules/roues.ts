@@ -36,7 +36,7 @@ export function jeepWheelParts(): MilitaryPart[] {
   const wall: Profile = [[0.25, 0.14], [0.34, 0.152], [0.392, 0.11]]
   return [
     part('pneu', tyre(0.4, wall, 16)),
-    part('peinture', cylinder(0.245, 0.26, 10)),
+    part('peinture', cylinder(0.252, 0.26, 16)),
     part('métal', cylinder([0.07, 0.085], 0.3, 6)),
     ...range(5).flatMap(k => [
       part('métal', onCircle(nut(0.018, 0.024), 0.11, (TAU * k) / 5, 0.142)),
@@ -51,7 +51,7 @@ export function truckWheelParts(): MilitaryPart[] {
   const wall: Profile = [[0.32, 0.18], [0.46, 0.195], [TRUCK_WHEELS.r - 0.01, 0.15]]
   const parts: MilitaryPart[] = [
     part('pneu', tyre(TRUCK_WHEELS.r, wall, 18)),
-    part('peinture', cylinder(0.315, 0.32, 10)),
+    part('peinture', cylinder(0.322, 0.32, 18)),
     part('métal', cylinder([0.11, 0.13], 0.42, 8)),
     part('métal', cylinder(0.17, 0.02, 10).translate(0, 0.165, 0)),
   ]
@@ -73,7 +73,8 @@ export function carWheelParts(
     range(count).map(k =>
       make().translate(x, r * Math.cos((TAU * k) / count), r * Math.sin((TAU * k) / count)),
     )
-  const barrel = cylinder(rim, 0.9 * w, 12, 'x')
+  // as many corners as the tyre, and a little wider than its hole: none sees through between them
+  const barrel = cylinder(1.01 * rim, 0.9 * w, 16, 'x')
   const nuts = around(5, 0.46 * w, 0.07, () => cylinder(0.012, 0.02, 5, 'x'))
   if (bare) {
     const flanges = [0.45, -0.45].map(k =>

@@ -20,6 +20,7 @@ import {
 import { fillRect } from '../../shared/canvas'
 import { ramp, saturate, TAU } from '../../shared/maths'
 import { type Generator, rng } from '../../shared/random'
+import { surfaceAt } from '../../world/outdoors/roads'
 import type { MapItem, MapWorld, ModelInfo } from '../../world/types'
 import { displaceVertices, mergeByMaterial } from '../final'
 import { canvasTexture } from '../manoir-tex/cache'
@@ -130,7 +131,7 @@ function rut(world: MapWorld, points: Vector3[]): Stain {
     if (i) run += point.distanceTo(points[i - 1])
     for (const side of SIDES) {
       const { x, z } = point.clone().addScaledVector(across, side)
-      stain.positions.push(x, world.heightAt(x, z) + RUT.lift, z)
+      stain.positions.push(x, surfaceAt(world, x, z) + RUT.lift, z)
       stain.colours.push(...RUT_COLOUR, 0.95 * (i / RUT.steps) ** 1.2)
       stain.uvs.push((side + 1) / 2, run / RUT.tread)
     }
@@ -166,7 +167,7 @@ export function scorch(world: MapWorld, item: MapItem, { box = [2, 5.4] }: Model
       .rotateX((random() - 0.5) * 0.25)
       .rotateY(TURN * random())
       .rotateZ((random() - 0.5) * 0.25)
-    fallen.push({ bucket, geo: unindexed(geometry.translate(x, world.heightAt(x, z) + lift, z)) })
+    fallen.push({ bucket, geo: unindexed(geometry.translate(x, surfaceAt(world, x, z) + lift, z)) })
   }
   for (let i = 0; i < BURN.pieces; i++)
     drop(TURN * random(), 0.15 + 4.2 * random() ** 1.6, debrisPiece(random))
@@ -197,7 +198,7 @@ function burntGround(world: MapWorld, [w, l]: [number, number], matrix: Matrix4,
       const opacity = ramp(1.25 - gap / Math.max(0.8, reach(Math.atan2(v, u))) + 0.3 * (random() - 0.5))
       const light = gap < 0.05 ? 0.3 : 0.35 + 0.65 * saturate(gap / 3.2)
       const { x, z } = new Vector3(u, 0, v).applyMatrix4(matrix)
-      stain.positions.push(x, world.heightAt(x, z) + lift, z)
+      stain.positions.push(x, surfaceAt(world, x, z) + lift, z)
       stain.colours.push(light, 0.96 * light, 0.9 * light, 0.97 * opacity)
       stain.uvs.push(x / tile, z / tile)
       const e = columns * (row - 1) + column - 1
