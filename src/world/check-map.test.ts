@@ -72,6 +72,20 @@ describe('a map that is loaded', () => {
     ])
   })
 
+  it('refuses what would take minutes and gigabytes to build', () => {
+    const warn = silence()
+    const pts = Array.from({ length: 501 }, (_, i) => [i % 20, 5])
+    const fence = { ...newItem('fence', { id: 'clo' }), pts }
+    const given = {
+      ...newMap('exterieur', { size: [20, 20] }),
+      items: [fence, { ...fence, pts: pts.slice(1) }],
+    }
+    expect(checkMap(given).items).toHaveLength(1)
+    expect(warn).toHaveBeenCalledWith('Carte : élément clo ignoré (501 points, 500 au plus)')
+    const crowd = Array.from({ length: 10_001 }, () => newItem('rock', { x: 2, y: 2 }))
+    expect(() => checkMap({ ...given, items: crowd })).toThrow('carte trop grande : 10001 éléments')
+  })
+
   it('keeps what the editor writes: the largest map, emptied fields, things beside the plan', () => {
     const item = { ...newItem('monster', { x: -30, y: 1100 }), coriace: null, radius: '', chapitre: 4 }
     const { items } = checkMap({ ...newMap('exterieur', { size: [1024, 1024], step: 4 }), items: [item] })

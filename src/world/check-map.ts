@@ -9,7 +9,9 @@ const MOST_VERTICES = 1100 * 1100
 const HIGHEST = 2000
 /** How far outside its map an item may still lie. */
 const MARGIN = 256
-const MOST_POINTS = 5000
+const MOST_ITEMS = 10_000
+/** Of an area's outline; and of a fence or a path, each of whose stretches is built piece by piece. */
+const MOST_POINTS = { poly: 5000, line: 500 }
 
 /** The least and the most that an item's numbers can mean. */
 const ITEM_NUMBERS: Readonly<Record<string, readonly [number, number]>> = {
@@ -66,6 +68,8 @@ export function checkFrame(map: unknown): asserts map is MapDocument {
   const { id, size, items } = map
   demand(typeof id === 'string', 'id')
   demand(Array.isArray(items), 'items')
+  if (items.length > MOST_ITEMS)
+    throw new Error(`carte trop grande : ${items.length} éléments, ${MOST_ITEMS} au plus`)
   demand(Array.isArray(size) && size.length === 2 && size.every(n => within(n, 1, LARGEST_MAP)), 'size')
   if (map.kind === 'interieur') checkFloors(map.floors)
   else checkTerrain(map)
@@ -114,8 +118,8 @@ function faultOf(item: unknown, [width, depth]: MapDocument['size']): string | n
     within(x, -MARGIN, width + MARGIN) && within(y, -MARGIN, depth + MARGIN)
   const { geom } = ITEM_TYPES[type]
   if (geom === 'point' || geom === 'rect') return onMap(item.x, item.y) ? null : 'position'
-  const sound = Array.isArray(pts) && pts.length <= MOST_POINTS
-  return sound && pts.every(p => Array.isArray(p) && onMap(p[0], p[1])) ? null : 'pts'
+  if (!Array.isArray(pts) || !pts.every(p => Array.isArray(p) && onMap(p[0], p[1]))) return 'pts'
+  return pts.length > MOST_POINTS[geom] ? `${pts.length} points, ${MOST_POINTS[geom]} au plus` : null
 }
 
 /** A field that was emptied in the editor counts as missing. */

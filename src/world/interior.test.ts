@@ -198,8 +198,8 @@ test('furniture carries what is stacked on it, throws walkers out, and brings it
   const put = (id: string, kind: string, x: number, y: number) =>
     newItem('furniture', { id, kind, x, y, rot: 90, floor: 'bas' })
   const world = build(
-    put('t', 'essai-table', 4, 3),
     put('l', 'essai-lampe', 4, 3.8),
+    put('t', 'essai-table', 4, 3),
     put('m', 'essai-lampe', 1, 1),
   )
   expect(world.furn.map(({ o, w, d, top }) => [o.id, w, d, top])).toEqual([['t', 2, 1, 0.75]])

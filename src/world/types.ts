@@ -482,6 +482,16 @@ export interface Deck {
   brume?: boolean
 }
 
+/** Keeps the rain off what lies under it. */
+export interface Roof {
+  /** A circle round it. */
+  x: number
+  z: number
+  r: number
+  /** Its height, or null beside it. */
+  at(x: number, z: number): number | null
+}
+
 /** The marker of something to pick up. */
 export interface ItemMark {
   g: Group
@@ -882,6 +892,7 @@ export interface MapWorld {
   futs?: FallenTrunk[]
   sections?: FenceSection[]
   decks?: Deck[]
+  roofs?: Roof[]
   roads?: RoadSurfaces
   itemMarks?: ItemMark[]
   gates?: WorldGate[]

@@ -13,7 +13,7 @@ const DRIP_MATERIAL_PATTERN = new RegExp(
   `^(${[
     'final:meteor(:fragment|:debris)?',
     'final:jeep:(peinture|peinture-noire|garniture|métal|vitre)',
-    'final:voiture:(carrosserie:\\w+|garniture|chrome|vitre)',
+    'final:voiture:(carrosserie:[^:]+|garniture|chrome|vitre)',
     'final:voiture:pickup:(rouge|blanc|garniture|chrome|vitre|alu)',
     'stone|brick|concrete|flagstone|metal|siding|logs|boards|plaster',
   ].join('|')})$`,

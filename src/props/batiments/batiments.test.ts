@@ -1,4 +1,4 @@
-import { Color, type Mesh } from 'three'
+import { Color, type Mesh, Raycaster, Vector3 } from 'three'
 import { describe, expect, it, vi } from 'vitest'
 import { BatchBuilder } from '../../world/models/batch'
 import type { MapItem, MapWorld } from '../../world/types'
@@ -61,6 +61,17 @@ describe('a house', () => {
     expect(world.obstacles.resolve({ x: 21.1, z: 16 }, 0.3)).toEqual({ x: 21.1, z: 16 })
     expect(placesOf(world, 'herbe').filter(({ x, z }) => world.decks![0].at(x, z) !== null)).toEqual([])
   })
+})
+
+it.each([
+  ['the firewood of a house', 'maison', 'decor:wood', 15.1],
+  ['the drums of a cabin', 'cabane', 'decor:metal', 12.6],
+])('%s stands on the ground beside the raised floor', (_what, kind, mesh, z) => {
+  const { world } = drawn([{ ...HOUSE, kind }])
+  world.group.updateMatrixWorld(true)
+  const ankleHigh = new Raycaster(new Vector3(8, world.heightAt(8, z) + 0.1, z), new Vector3(1, 0, 0))
+  const [hit] = ankleHigh.intersectObject(world.group.getObjectByName(mesh)!)
+  expect(hit?.point.x).toBeLessThan(10.9)
 })
 
 it('enters a mausoleum where its door is drawn', () => {

@@ -18,6 +18,7 @@ import {
   worn,
 } from './kit'
 import { addDoor, addWindow } from './ouvertures'
+import { onGround } from './terrain'
 
 const HEIGHT = 2.7
 const PITCH = 0.18
@@ -50,13 +51,18 @@ export const buildCabin: BuildingBuilder = (batch, _world, _item, record) => {
   })
 
   shedRoof(batch, record, rise, boards)
-  batch.frame(w / 2, 0, 0, QUARTER, () => workbench(batch))
+  batch.frame(w / 2, 0, 0, QUARTER, () =>
+    onGround(batch, record.W, [0, 0.65, 2.4, 1.1], () => workbench(batch)),
+  )
   DRUM_COLORS.forEach((color, i) => {
     const [x, z] = [-w / 2 - 0.4, -d / 2 + 0.6 + 0.65 * i]
-    drum(batch, [color, 'metal'], [0.28, 0.28, 0.88], 10, [x, -0.05, z])
-    drum(batch, ['#1a1a18', 'metal'], [0.29, 0.29, 0.04], 10, [x, 0.6, z])
+    onGround(batch, record.W, [x, z, 0.56, 0.56], () => {
+      drum(batch, [color, 'metal'], [0.28, 0.28, 0.88], 10, [x, -0.05, z])
+      drum(batch, ['#1a1a18', 'metal'], [0.29, 0.29, 0.04], 10, [x, 0.6, z])
+    })
   })
-  batch.frame(-w / 2 - 1.3, 0, d / 2 + 0.8, 0.4, () => sawhorse(batch))
+  const [x, z] = [-w / 2 - 1.3, d / 2 + 0.8]
+  onGround(batch, record.W, [x, z, 1, 0.5], () => batch.frame(x, 0, z, 0.4, () => sawhorse(batch)))
   return HEIGHT + rise + 0.2
 }
 

@@ -22,6 +22,7 @@ import {
 } from './kit'
 import { addDoor, addWindow } from './ouvertures'
 import { addPorch } from './porche'
+import { onGround } from './terrain'
 import { addGableRoof, addGutters } from './toits'
 
 const ROOF_COLORS = ['#3e3632', '#2e3236', '#4a3a30']
@@ -49,7 +50,12 @@ export const buildHouse: BuildingBuilder = (batch, _world, _item, record) => {
     addGutters(batch, d, w, height, roof)
     ridge = roof.yR
   })
-  batch.frame(-w / 2, 0, 0, -QUARTER, () => addFirewoodStack(batch, Math.min(d - 1, 2.6), 1.1, record.r))
+  const stack = Math.min(d - 1, 2.6)
+  if (awayFrom(doorsOn(record, 'gauche'), 0, stack / 2 + 0.8)) {
+    batch.frame(-w / 2, 0, 0, -QUARTER, () =>
+      onGround(batch, record.W, [0, 0.25, stack, 0.45], () => addFirewoodStack(batch, stack, 1.1, record.r)),
+    )
+  }
   return ridge + 1.1
 }
 

@@ -5,7 +5,7 @@ import type { BatchBuilder } from '../../world/types'
 import { addWallLantern, paintedStar } from './details'
 import { type BuildingRecord, blocks, drum, every, type Finish, place, SIDES, STEP_STONE } from './kit'
 import { addManorWindow, MANOR_WALLS, manorStone } from './manoir-baies'
-import { across, addDeck, addSteps, footing, frameObstacleCircle } from './terrain'
+import { across, addDeck, addRoof, addSteps, footing, frameObstacleCircle } from './terrain'
 
 /** How far the pavilion stands out from the wall. */
 const FACE = 1.4
@@ -39,6 +39,7 @@ function perron(batch: BatchBuilder, { W: world }: BuildingRecord): void {
 
 function columns(batch: BatchBuilder, { W: world }: BuildingRecord, stone: Finish): void {
   const { z } = COLUMNS
+  addRoof(batch, world, across(0, 3.8, FACE, 4.2, 5.25))
   for (const x of COLUMNS.at) {
     blocks(batch, stone, [0.6, 0.25, 0.6, x, 0, z])
     drum(batch, stone, [0.3, 0.26, 4.3], 12, [x, 0.25, z])

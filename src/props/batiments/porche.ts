@@ -3,13 +3,23 @@ import { clamp } from '../../shared/maths'
 import type { BatchBuilder } from '../../world/types'
 import { addWallLantern } from './details'
 import { type BuildingRecord, blocks, every, type Finish, SIDES, type Site, slab, TRIM, worn } from './kit'
-import { across, addDeck, addSteps, frameObstacleCircle, frameObstacleSeg, groundClearance } from './terrain'
+import {
+  across,
+  addDeck,
+  addRoof,
+  addSteps,
+  frameObstacleCircle,
+  frameObstacleSeg,
+  groundClearance,
+} from './terrain'
 
 const DEPTH = 2.2
 /** Its boards lie just under the house's floor. */
 const FLOOR = -0.05
 const UNDERSIDE = -0.17
 const POST_LINE = 2.1
+/** Kept free to both sides of the door's middle. */
+const DOORWAY = 0.75
 const STAIRS = { width: 1.4, run: 0.3 }
 const ROOF = { pitch: 0.28, reach: 2.55 }
 const SKIRT: Finish = ['#5a4a38', 'boards']
@@ -53,9 +63,10 @@ function floor({ batch, world, x, width }: Porch): number[] {
   })
 }
 
-function posts({ batch, world, x, width }: Porch): void {
+function posts({ batch, world, x, width, door }: Porch): void {
   const offsets = width > 4 ? [width / 2 - 0.1, width / 6] : [width / 2 - 0.1]
   for (const at of offsets.flatMap(offset => [x - offset, x + offset])) {
+    if (Math.abs(at - door) < DOORWAY) continue
     blocks(
       batch,
       TRIM,
@@ -127,9 +138,10 @@ function stairs({ batch, world, x, width, door }: Porch): void {
   addDeck(batch, world, [across(x, width / 2, -0.3, DEPTH, FLOOR), flight])
 }
 
-function roof({ batch, x, width }: Porch, color: string): void {
+function roof({ batch, world, x, width }: Porch, color: string): void {
   const { pitch, reach } = ROOF
   const rise = reach * Math.tan(pitch)
+  addRoof(batch, world, across(x, width / 2 + 0.2, -0.3, reach, 2.4 + rise, 2.4))
   slab(
     batch,
     [color, 'shingles'],

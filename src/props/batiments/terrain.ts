@@ -41,6 +41,17 @@ export function groundClearance(
   return lowest
 }
 
+/** Draws what stands beside the building's raised floor: lowered to the ground under a rectangle w by d. */
+export function onGround(
+  batch: BatchBuilder,
+  world: Site,
+  [x, z, w, d]: readonly [x: number, z: number, w: number, d: number],
+  draw: () => void,
+): void {
+  const ground = groundClearance(batch, world, x - w / 2, x + w / 2, z - d / 2, z + d / 2)
+  batch.frame(0, ground, 0, 0, draw)
+}
+
 /** A block of stone or wood from `top` down into the ground, and at least down to `bottom`. */
 export function footing(
   batch: BatchBuilder,
@@ -118,6 +129,26 @@ export function addDeck(
   sol = 'bois',
 ): void {
   if (!world || !rectangles.length) return
+  const { highest } = surfaceOf(batch, rectangles)
+  world.decks ??= []
+  world.decks.push({
+    sol,
+    at: (x, z) => highest(x, z, 0),
+    clear: (x, z) => highest(x, z, CLEAR_MARGIN) !== null || null,
+  })
+}
+
+/** Under it, it doesn't rain. */
+export function addRoof(batch: BatchBuilder, world: Site, rectangle: DeckRectangle): void {
+  if (!world) return
+  const { highest, min, max } = surfaceOf(batch, [rectangle])
+  const { x, z } = min.clone().lerp(max, 0.5)
+  world.roofs ??= []
+  world.roofs.push({ x, z, r: min.distanceTo(max) / 2, at: (px, pz) => highest(px, pz, 0) })
+}
+
+/** The rectangles as they lie on the map: their bounds, and the height of the highest at a point or near it. */
+function surfaceOf(batch: BatchBuilder, rectangles: readonly DeckRectangle[]) {
   const toFrame = batch.top.clone().invert()
   const base = framePoint(batch, 0, 0, 0).y
   const { min, max } = new Box3().setFromPoints(
@@ -135,10 +166,5 @@ export function addDeck(
     }
     return height
   }
-  world.decks ??= []
-  world.decks.push({
-    sol,
-    at: (x, z) => highest(x, z, 0),
-    clear: (x, z) => highest(x, z, CLEAR_MARGIN) !== null || null,
-  })
+  return { highest, min, max }
 }

@@ -6,16 +6,16 @@ import { hangFlaps } from '../../effects/air/rabats'
 import type { FlapDescription } from '../../effects/types'
 import { lerp } from '../../shared/maths'
 import { hashStr } from '../../shared/random'
-import type { Deck, MapItem, MapWorld, ModelInfo, Point2 } from '../../world/types'
+import type { Deck, MapItem, MapWorld, ModelInfo, Point2, Roof } from '../../world/types'
 import { QUARTER, range, SIDES } from '../vehicules/formes'
 import { hangingSuitGeometry } from './combinaison'
 import { riggingMaterials, tentGuyRopes } from './haubans'
 import { type BuilderOf, labBuilder, Site, type Stairs } from './kit'
 import { labMaterial, TWO_SIDED } from './matieres'
 import { buildMilitaryTent, TENT_CASES, TENT_POSTS } from './tente'
-import { MILITARY_TENT, wallCanvas } from './toile'
+import { MILITARY_TENT, tentRoofSurface, wallCanvas } from './toile'
 
-const { hw, hd, wall, ridge, door, win, rack } = MILITARY_TENT
+const { hw, hd, ov, wall, ridge, door, win, rack } = MILITARY_TENT
 const STEP = { least: 0.2, rise: 0.18, tread: 0.28, most: 6, half: 0.7 }
 // biome-ignore format: an outline
 const CORNERS: Point2[] = [[-hw, -hd], [hw, -hd], [hw, hd], [-hw, hd]]
@@ -60,6 +60,8 @@ export function dressMilitaryTent(world: MapWorld, item: MapItem): void {
   hangFlaps(world, [...canvasFlaps(pitch), ...suits(pitch)])
   world.decks ??= []
   world.decks.push(deckOf(pitch))
+  world.roofs ??= []
+  world.roofs.push(roofOf(pitch))
 }
 
 function survey(site: Site): Pitch {
@@ -168,6 +170,21 @@ function suits({ site, floor }: Pitch): FlapDescription[] {
     top: site.at(rack.x, floor + rack.y - 0.01, lerp(rack.z0 + 0.25, rack.z1 - 0.25, k / (SUITS - 1))),
     geo: (segment, _count, height) => hangingSuitGeometry(segment, height, (hashStr(site.item.id) % 97) + k),
   }))
+}
+
+function roofOf({ site, floor }: Pitch): Roof {
+  const { zF, zB, at } = tentRoofSurface
+  const half = hw + ov
+  return {
+    x: site.item.x,
+    z: site.item.y,
+    r: Math.hypot(half, zF),
+    at(x, z) {
+      const [aside, along] = [site.across(x, z), site.along(x, z)]
+      if (Math.abs(aside) > half || along < zF || along > zB) return null
+      return floor + at(aside < 0 ? -1 : 1, along, 1 - Math.abs(aside) / half).y
+    },
+  }
 }
 
 /** The steps walk as a ramp. */

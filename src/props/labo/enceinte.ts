@@ -6,7 +6,7 @@ import { hangFlaps } from '../../effects/air/rabats'
 import { fillRect } from '../../shared/canvas'
 import { lerp } from '../../shared/maths'
 import { hashStr } from '../../shared/random'
-import type { Deck, MapItem, MapWorld, Point2 } from '../../world/types'
+import type { Deck, MapItem, MapWorld, Point2, Roof } from '../../world/types'
 import { plane, QUARTER, range, SIDES } from '../vehicules/formes'
 import { fitFont, write } from '../vehicules/textures'
 import { addJets } from './jets'
@@ -89,6 +89,8 @@ export function buildGlassEnclosure(world: MapWorld, item: MapItem): void {
   addJets(world, world.sas, deck, hashStr(item.id) + 31)
   world.decks ??= []
   world.decks.push(deckOf(site, deck, flights))
+  world.roofs ??= []
+  world.roofs.push(roofOf(dome))
   const { x, y, z } = site.at(0, deck + sasH - 0.3, (LOCK.inner + LOCK.outer) / 2)
   world.light({ x, y, z, color: '#e8f0ff', power: 0.9, kind: 'néon', prio: 3 })
   if (item.name) world.label(item.name, item.x, apex + 1, item.y, { max: 120 })
@@ -258,6 +260,21 @@ function airlockFittings({ site, deck, put, cyl }: Dome): Vector3[] {
   cyl(0.11, 0.13, 0.22, 8, ...site.xyz(1, roof + 0.17, LOCK.outer + 0.3), 'gyrophare')
   put(plane(1.6, 0.4).rotateY(site.yaw), ...site.xyz(0, roof - 0.38, LOCK.outer - 0.055), 'panneau') // its back
   return nozzles.map(z => site.at(0, roof - 0.17, z))
+}
+
+/** Over the dome and its airlock. */
+function roofOf({ site, eaves, apex, deck }: Dome): Roof {
+  return {
+    x: site.item.x,
+    z: site.item.y,
+    r: Math.max(R, -LOCK.outer),
+    at(x, z) {
+      const [aside, along] = [site.across(x, z), site.along(x, z)]
+      const far = Math.hypot(aside, along)
+      if (far < R) return lerp(apex, eaves, far / R)
+      return Math.abs(aside) <= LOCK.half && along < 0 && along >= LOCK.outer ? deck + sasH : null
+    },
+  }
 }
 
 /** The steps walk as a ramp. */

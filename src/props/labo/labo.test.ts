@@ -3,6 +3,7 @@ import { describe, expect, it } from 'vitest'
 import type { MapDocument, MapItem, MapWorld, Point2, Triple } from '../../world/types'
 import { pitched, prop } from '../dev/essai-camp'
 import { meadow, type Sketch } from '../dev/essai-dehors'
+import { LandingGrid } from '../meteo/assise'
 import { CAR_MODELS } from '../vehicules'
 import { range, vector } from '../vehicules/formes'
 import { CAMP_MODELS } from '.'
@@ -74,6 +75,12 @@ describe('the tent', () => {
     expect(foot).toBeGreaterThan(34.5)
     expect(deck.at(foot, 30)).toBeCloseTo(-0.1 * foot, 1)
     expect(deck.at(34.4, 31)).toBeNull()
+    const rain = new LandingGrid(world)
+    expect([rain.at(30, 30) > floor + 2.5, rain.at(30, 32) > floor + 1.8, rain.at(30, 34)]).toEqual([
+      true,
+      true,
+      expect.closeTo(-3),
+    ])
     expect(world._rabats!.items).toHaveLength(13)
     expect(world.obstacles.cast(36, 30, 30, 30)).toBe(1)
     expect(world.obstacles.cast(36, 32, 30, 32)).toBeLessThan(0.5)

@@ -1,5 +1,5 @@
-// Where rain and snow come down: the ground with a margin round the map, and a dome over each rock or prop that
-// sits in a rim of earth.
+// Where rain and snow come down: the ground with a margin round the map, the roofs, and a dome over each rock or prop
+// that sits in a rim of earth.
 import { clamp, lerp } from '../../shared/maths'
 import type { MapWorld } from '../../world/types'
 
@@ -14,7 +14,7 @@ export class LandingGrid {
   readonly rows: number
   readonly heights: Float32Array
 
-  constructor({ map, heightAt, _rims = [] }: MapWorld) {
+  constructor({ map, heightAt, roofs = [], _rims = [] }: MapWorld) {
     const [w, d] = map.size
     this.box = [-MARGIN, -MARGIN, w + 2 * MARGIN, d + 2 * MARGIN]
     this.columns = Math.ceil(this.box[2] / SPACING) + 2
@@ -26,8 +26,14 @@ export class LandingGrid {
     }
     for (const [x, z, , profile, top] of _rims) {
       if (!profile || top === null) continue
-      this.raiseDome(x, z, profile.reduce((sum, r) => sum + r, 0) / profile.length, heightAt(x, z), top)
+      const radius = profile.reduce((sum, r) => sum + r, 0) / profile.length
+      const foot = heightAt(x, z)
+      this.raise(x, z, radius, (px, pz) => {
+        const q = Math.hypot(px - x, pz - z) / radius
+        return q < 1 ? lerp(foot, top, Math.sqrt(1 - q * q)) : null
+      })
     }
+    for (const { x, z, r, at } of roofs) this.raise(x, z, r, at)
   }
 
   at(x: number, z: number): number {
@@ -43,13 +49,17 @@ export class LandingGrid {
     )
   }
 
-  private raiseDome(x: number, z: number, radius: number, foot: number, top: number): void {
+  private raise(
+    x: number,
+    z: number,
+    radius: number,
+    heightOf: (x: number, z: number) => number | null,
+  ): void {
     const node = (at: number, count: number) => clamp(Math.round((at + MARGIN) / SPACING), 0, count - 1)
     for (let j = node(z - radius, this.rows); j <= node(z + radius, this.rows); j++) {
       for (let i = node(x - radius, this.columns); i <= node(x + radius, this.columns); i++) {
-        const q = Math.hypot(metres(i) - x, metres(j) - z) / radius
         const k = j * this.columns + i
-        if (q < 1) this.heights[k] = Math.max(this.heights[k], lerp(foot, top, Math.sqrt(1 - q * q)))
+        this.heights[k] = Math.max(this.heights[k], heightOf(metres(i), metres(j)) ?? this.heights[k])
       }
     }
   }

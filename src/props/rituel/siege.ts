@@ -20,8 +20,8 @@ const BRAZIER_FIRE = { r: 0.22, h: 1.3, n: 5, tongues: 6, sparks: 22, smoke: 2 }
 export function addSeat(site: Site): void {
   const { mats } = site
   const seat = new Stand(site, site.polar(SEAT_ANGLE, RITUAL_LAYOUT.altar), facing(SEAT_ANGLE))
-  seat.place(boxAt(3.2, 0.22, 2.6, 0, 0.11), mats.planks, [0, 0.1, -0.05], { uv: [3, 2] })
-  seat.place(boxAt(2.4, 0.2, 1.7, 0, DAIS - 0.1), mats.planks, [0, 0.45, -0.05], { uv: 2 })
+  seat.place(boxAt(3.2, 0.27, 2.6, 0, 0.135), mats.planks, [0, 0.1, -0.05], { uv: [3, 2] })
+  seat.place(boxAt(2.4, 0.2, 1.7, 0, DAIS - 0.1), mats.planks, [0, 0.45], { uv: 2 })
   addChair(site, seat)
   const rug = displaceVertices(new BoxGeometry(1.6, 0.05, 1.1, 4, 1, 3), v => {
     v.x *= 1 + 0.08 * Math.sin(5 * v.z)

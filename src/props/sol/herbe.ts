@@ -35,6 +35,8 @@ const CLEARINGS: ReadonlyMap<string, number> = new Map([
 /** Metres round a glass enclosure in which many boots have kept the grass thin and short. */
 const TRODDEN = 21
 const BUCKET = 3
+/** Half the width of a clump at its foot. */
+const STEM = 0.05
 
 type Field = (x: number, z: number) => number
 
@@ -67,6 +69,7 @@ export function groundCover(world: MapWorld): void {
       ),
   )
   const isCovered = coveredGround(world)
+  const isTaken = takenGround(world)
   const enclosures = map.items.filter(o => o.type === 'prop' && o.kind === 'enceinte de verre')
 
   let placed = 0
@@ -78,7 +81,7 @@ export function groundCover(world: MapWorld): void {
       if (treeDistance(x, z) < 0.45 || isCovered(x, z)) continue
       const trodden = enclosures.some(o => Math.hypot(o.x - x, o.y - z) < TRODDEN)
       if (trodden && random() < 0.6) continue
-      plant(world, x, z, !trodden && random() < patch.longChance, random)
+      plant(world, x, z, !trodden && random() < patch.longChance, random, isTaken(x, z))
       placed++
     }
   }
@@ -155,12 +158,33 @@ function coveredGround({ map, jumps = [], decks = [] }: MapWorld): (x: number, z
     decks.some(deck => (deck.clear ? deck.clear(x, z) : deck.at(x, z) !== null))
 }
 
-function plant(world: MapWorld, x: number, z: number, long: boolean, random: Generator): void {
+/** Under asphalt, or within what stands there. */
+function takenGround({ obstacles, roads }: MapWorld): (x: number, z: number) => boolean {
+  const pushed = { x: 0, z: 0 }
+  return (x, z) => {
+    if (roads?.hardAt(x, z)) return true
+    pushed.x = x
+    pushed.z = z
+    obstacles.resolve(pushed, STEM)
+    return pushed.x !== x || pushed.z !== z
+  }
+}
+
+/** Where the ground is `taken`, the clump is drawn all the same, so that all others stay where they are. */
+function plant(
+  world: MapWorld,
+  x: number,
+  z: number,
+  long: boolean,
+  random: Generator,
+  taken: boolean,
+): void {
   const size = 0.75 + random() * 0.6
   _position.set(x, world.heightAt(x, z) - 0.03, z)
   _turn.setFromEuler(_angles.set((random() - 0.5) * 0.15, random() * 6.28, (random() - 0.5) * 0.15))
   _scale.set(size, size * (0.8 + random() * 0.5), size)
   const tint = reddened(0.72 + random() * 0.45, redness(world)(x, z), 0.55)
+  if (taken) return
   const clump = passModel(long ? 'herbe:long' : 'herbe:court', () => buildGrassClump(long))
   world.placeModel({ id: null }, clump, new Matrix4().compose(_position, _turn, _scale), tint)
 }

@@ -107,7 +107,8 @@ export function addFurnishing(world: MapWorld, item: MapItem): void {
   if (footprint && !info?.flat && !info?.wall && !info?.stack) {
     const { w, d } = footprint
     world.furn.push({ o: item, floor: id, w, d, top: elevation + height })
-    world.obstacles.rect(item.x, item.y, w, d, -yaw, id, 0.02, false, true)
+    if (info?.r && !info.box) world.obstacles.circle(item.x, item.y, info.r, id)
+    else world.obstacles.rect(item.x, item.y, w, d, -yaw, id, 0.02, false, true)
   }
   if (item.name) {
     const y = elevation + Math.max(1.2, height + 0.4)

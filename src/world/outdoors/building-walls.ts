@@ -1,6 +1,6 @@
 // The walls of a blockout building with their windows, and its doorways. Ruins are rows of stumps that hold what
 // is left of the windows.
-import { BoxGeometry, type Color } from 'three'
+import { BoxGeometry, type Color, Vector3 } from 'three'
 import type { BatchBuilder, BuildingCondition, BuildingDoorSpot, MapItem } from '../types'
 
 export const WALL_THICKNESS = 0.25
@@ -19,6 +19,13 @@ interface Stump {
   height: number
 }
 
+/** A stretch of wall as it lies on the map; in a ruin it may be gone, and then its height is 0. */
+export interface WallStretch {
+  a: Vector3
+  b: Vector3
+  height: number
+}
+
 /** Four hollow walls round length × depth, standing on the frame; doors are given in the same frame. */
 export function buildingWalls(
   batch: BatchBuilder,
@@ -32,7 +39,8 @@ export function buildingWalls(
   random: () => number,
   doors: readonly BuildingDoorSpot[],
   noWindows = false,
-): void {
+): WallStretch[] {
+  const stretches: WallStretch[] = []
   // front, back, then the sides: `out` says on which side of the wall's own frame the open air is
   const walls = [
     { wx: 0, wz: depth / 2, yaw: 0, out: 1, size: length, corner: WALL_THICKNESS },
@@ -43,14 +51,20 @@ export function buildingWalls(
   for (const { wx, wz, yaw, out, size, corner } of walls) {
     batch.frame(x + wx, 0, wz, yaw, () => {
       let stumps: Stump[] | null = null
+      const stretch = (from: number, to: number, tall: number) => {
+        const [a, b] = [from, to].map(at => new Vector3(at, 0, 0).applyMatrix4(batch.top))
+        stretches.push({ a, b, height: tall })
+      }
       if (cond.ruin) {
         stumps = crumble(size, height, cond, random)
         for (const { from, to, height: h } of stumps) {
           if (h) batch.box(to - from, h, WALL_THICKNESS, (from + to) / 2, 0, 0, color, material)
+          stretch(from, to, h)
         }
       } else {
         // the front and the back own the corners
         batch.box(size + corner, height, WALL_THICKNESS, 0, 0, 0, color, material)
+        stretch(-size / 2, size / 2, height)
       }
       if (noWindows) return
       // along the wall's own x, from its middle
@@ -62,6 +76,7 @@ export function buildingWalls(
       addWindows(batch, size, height, out, material, cond, random, near, stumps)
     })
   }
+  return stretches
 }
 
 function crumble(size: number, height: number, { burnt }: BuildingCondition, random: () => number): Stump[] {

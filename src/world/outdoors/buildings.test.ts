@@ -1,4 +1,4 @@
-import { Box3, type Mesh } from 'three'
+import { Box3, type Mesh, Raycaster, Vector3 } from 'three'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newItem, newMap } from '../map-model'
 import { BatchBuilder } from '../models/batch'
@@ -96,6 +96,31 @@ test('a ruin is the same every time, and no window hangs above its walls', () =>
   const hanging = panes.filter((y, k) => k % 3 === 1 && y > wallAt(panes[k - 1], panes[k + 1]) + 0.01)
   expect(panes.length).toBeGreaterThan(0)
   expect(hanging).toEqual([])
+})
+
+test('one bumps into the walls that stand: not beside a church tower, nor in the gaps of a ruin', () => {
+  const pushed = (world: BuiltWorld, x: number, z: number) => {
+    const p = world.obstacles.resolve({ x, z }, 0.3)
+    return Math.hypot(p.x - x, p.z - z) > 0.01
+  }
+  const church = field(building({ kind: 'église' }), door(46, 50))
+  expect([pushed(church, 53.5, 52.9), pushed(church, 53.2, 51.9), pushed(church, 48, 53.1)]).toEqual([
+    false,
+    true,
+    true,
+  ])
+
+  // Its long side at x = 58 lies on the highest ground; at x = 42 the floor is too high to step on.
+  const ruin = field(building({ condition: 'en ruine', kind: 'maison', w: 24, d: 16, rot: 90 }))
+  const shapes = ruin.batch.flush().children as Mesh[]
+  const siding = shapes.find(({ material }) => (material as { name: string }).name === 'siding')!
+  const along = Array.from({ length: 22 }, (_, i) => 39.5 + i)
+  const stands = (z: number) =>
+    new Raycaster(new Vector3(60, 6.5, z), new Vector3(-1, 0, 0), 0, 3).intersectObject(siding).length > 0
+  expect(along.map(z => pushed(ruin, 58, z))).toEqual(along.map(stands))
+  expect(new Set(along.map(stands)).size).toBe(2)
+  expect(along.every(z => pushed(ruin, 42, z))).toBe(true)
+  expect(ruin.decks![0].at(57, 50)).toBeCloseTo(5.8 + 0.32)
 })
 
 test('a family draws the finished house, but no ruin', () => {

@@ -9,7 +9,7 @@ import { catalogModel, renderMode } from '../models/catalog'
 import { FINAL_HOOKS } from '../registre'
 import type { BatchBuilder, BuildingCondition, BuildingDoorSpot, MapItem, MapWorld, Point2 } from '../types'
 import { buildingRoof } from './building-roofs'
-import { buildingDoorway, buildingWalls } from './building-walls'
+import { buildingDoorway, buildingWalls, type WallStretch } from './building-walls'
 
 export interface BuildingLook {
   wall: string
@@ -58,6 +58,9 @@ const CHURCHES: ReadonlySet<string> = new Set(['église', 'chapelle'])
 const STOREY = 3
 /** How far from a wall a door item may stand and still belong to it. */
 const DOOR_REACH = 1.2
+/** Metres that one steps up onto a ruin's floor, and over which a wall hides what is behind it. */
+const STEP_UP = 0.45
+const EYE_LEVEL = 1.5
 /** What lies at least between a door's middle and the corner. */
 const CORNER = 0.7
 
@@ -77,6 +80,8 @@ interface Site {
   roofColor: Color
   doors: BuildingDoorSpot[]
   random: () => number
+  /** What the blockout has drawn. */
+  walls: WallStretch[]
   /** Metres from the floor down to the ground before a door. */
   drop(spot: BuildingDoorSpot): number
 }
@@ -117,7 +122,8 @@ export function addBuilding(world: MapWorld, item: MapItem): void {
     top = model.size.y * placement.elements[5]
   }
 
-  world.obstacles.rect(item.x, item.y, w, d, -yaw, '*', 0.12, true)
+  if (site.walls.length) closeWalls(world, site)
+  else world.obstacles.rect(item.x, item.y, w, d, -yaw, '*', 0.12, true)
   const name = item.name || item.kind || ''
   for (const spot of doors) {
     const [x, z] = fromBuildingLocal(item, spot.lx + 1.3 * spot.nx, spot.lz + 1.3 * spot.nz)
@@ -127,6 +133,24 @@ export function addBuilding(world: MapWorld, item: MapItem): void {
   }
   const sub = item.interior ? 'intérieur — clic pour entrer' : ''
   world.label(name, item.x, floor + top + 1.2, item.y, { sub, max: 140, cls: 'building' })
+}
+
+/** One bumps into the walls that are drawn, and walks into a ruin where they are gone and the floor is low enough. */
+function closeWalls(world: MapWorld, { item, w, d, floor, walls, cond }: Site): void {
+  for (const { a, b, height } of walls) {
+    const climb = floor - Math.min(world.heightAt(a.x, a.z), world.heightAt(b.x, b.z))
+    if (height || climb > STEP_UP)
+      world.obstacles.seg(a.x, a.z, b.x, b.z, 0.12, '*', null, height > EYE_LEVEL)
+  }
+  if (!cond.ruin) return
+  const boards = floor + 0.07
+  world.decks ??= []
+  world.decks.push({
+    at(x, z) {
+      const [lx, lz] = toBuildingLocal(item, x, z)
+      return Math.abs(lx) < w / 2 && Math.abs(lz) < d / 2 ? boards : null
+    },
+  })
 }
 
 function survey(world: MapWorld, item: MapItem): Site {
@@ -150,6 +174,7 @@ function survey(world: MapWorld, item: MapItem): Site {
     roofColor: weathered(buildingLook.roofColor, '#100e0c', 0.6, cond),
     doors: claimDoors(world, item, w, d),
     random: rng(hashStr(item.id)),
+    walls: [],
     drop: ({ lx, lz, nx, nz }) =>
       floor - world.heightAt(...fromBuildingLocal(item, lx + 0.9 * nx, lz + 0.9 * nz)),
   }
@@ -209,7 +234,9 @@ function drawBuilding(batch: BatchBuilder, site: Site): number {
 
   batch.box(nave - 0.3, 0.05, d - 0.3, -tower / 2, 0.02, 0, '#141210', 'planks')
   const ownDoors = church ? doors.filter(({ nx }) => nx <= 0) : doors
-  buildingWalls(batch, nave, d, height, -tower / 2, style.wall, wallColor, cond, random, ownDoors)
+  site.walls.push(
+    ...buildingWalls(batch, nave, d, height, -tower / 2, style.wall, wallColor, cond, random, ownDoors),
+  )
   if (church) top = drawTower(batch, site, tower)
 
   const main = church ? undefined : (doors.find(({ nz }) => nz > 0) ?? doors[0])
@@ -264,7 +291,9 @@ function drawTower(batch: BatchBuilder, site: Site, side: number): number {
   const shifted = doors.map(spot => ({ ...spot, lx: spot.lx - x }))
   batch.frame(x, 0, 0, 0, () => {
     batch.box(side - 0.3, 0.05, side - 0.3, 0, 0.02, 0, '#141210', 'planks')
-    buildingWalls(batch, side, side, top, 0, style.wall, wallColor, cond, random, shifted, true)
+    site.walls.push(
+      ...buildingWalls(batch, side, side, top, 0, style.wall, wallColor, cond, random, shifted, true),
+    )
     // a ruin's walls end below the bells
     if (cond.ruin) return
     for (let k = 0; k < 4; k++) {

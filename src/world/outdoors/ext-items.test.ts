@@ -288,3 +288,31 @@ test('one bumps into a heavy prop where it is, not into a circle round it', () =
     false,
   ])
 })
+
+test('what lies flat stops nobody, and a signboard only where its board is', () => {
+  setRenderMode('final')
+  const standing = (kind: string, ...size: [number, number, number]) => {
+    FINAL_MODELS[`prop/${kind}`] = () => {
+      const [, h] = size
+      const group = new Group().add(new Mesh(new BoxGeometry(...size).translate(0, h / 2, 0)))
+      group.userData.info = { r: 0.25 }
+      return group
+    }
+  }
+  standing('seau renversé', 3, 0.1, 3)
+  standing('panneau', 1.4, 3, 0.06)
+  const world = build([
+    newItem('prop', { kind: 'seau renversé', x: 20, y: 20 }),
+    newItem('prop', { kind: 'panneau', x: 40, y: 20 }),
+  ])
+  const stops = (x: number, z: number) => {
+    const p = world.obstacles.resolve({ x, z }, 0.3)
+    return Math.hypot(p.x - x, p.z - z) > 0.01
+  }
+  expect([stops(20, 20), stops(40.5, 20.1), stops(40, 20.2), stops(40, 20.7)]).toEqual([
+    false,
+    true,
+    true,
+    false,
+  ])
+})

@@ -10,7 +10,7 @@ import { addProp } from '../models/figures-props'
 import { cachedSketch, sketchMesh } from '../models/sketch'
 import { FINAL_HOOKS } from '../registre'
 import type { CatalogModel, MapItem, MapWorld, ModelInfo, ScatterSpec } from '../types'
-import { boxPlacement, radialProfile, wheeledPlacement } from './placement'
+import { bodyOutline, boxPlacement, radialProfile, wheeledPlacement } from './placement'
 import { surfaceAt } from './roads'
 import { redTint } from './trees'
 
@@ -157,7 +157,7 @@ function placeDescribed(
   return { ...info, r, light }
 }
 
-/** Follows the outline of a heavy thing with small circles, and answers the radius of its core. */
+/** Follows a thing's outline with small circles, and answers the radius of its core: none for what lies flat. */
 function roundObstacle(
   world: MapWorld,
   { x, y: z }: MapItem,
@@ -168,14 +168,13 @@ function roundObstacle(
   scale: number,
 ): number {
   const radius = info.r! * scale
-  const foot = radialProfile(world, root, M, x, z)
   if (info.rim) {
     const rim = radius * (info.notches ? 1.25 : 2.1)
-    FINAL_HOOKS.soilRim?.(world, x, z, rim, foot, base + size.y * scale)
+    FINAL_HOOKS.soilRim?.(world, x, z, rim, radialProfile(world, root, M, x, z), base + size.y * scale)
   }
-  const outline = radialProfile(world, root, M, x, z, undefined, true) ?? foot
-  if (!outline) return radius
+  const outline = bodyOutline(world, root, M, x, z)
   outline.forEach((reach, i) => {
+    if (!reach) return
     const angle = (TAU * (i + 0.5)) / outline.length
     const r = Math.max(0.15, 0.3 * reach)
     world.obstacles.circle(x + Math.cos(angle) * (reach - r), z + Math.sin(angle) * (reach - r), r)

@@ -66,6 +66,13 @@ test.each([
   expect(restingHeight(type, height, slope, visible)).toBe(y)
 })
 
+test('the earth round a boulder lifts what lies on it', () => {
+  const world = build(newItem('item', { x: 20, y: 20 }))
+  world.walkAt = () => 0.4
+  settleItemMarks(world)
+  expect(world.itemMarks![0].g.position.y).toBeCloseTo(0.42)
+})
+
 test('a deck lifts what lies on it', () => {
   const world = build()
   world.decks = [{ at: x => (x > 10 ? 0.6 : null) }]

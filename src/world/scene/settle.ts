@@ -48,7 +48,9 @@ export function settleItemMarks(world: MapWorld): void {
   if (world.floors.length || !marks?.length) return
   const searches = marks.map((mark): Search => {
     const { x, y: z } = mark.o
-    return { mark, x, z, base: Math.max(mark.y, deckHeight(world, x, z)), top: Number.NEGATIVE_INFINITY }
+    // earth that is thrown up round rocks is no support of theirs, but it would bury the thing
+    const base = Math.max(mark.y, deckHeight(world, x, z), world.walkAt(x, z))
+    return { mark, x, z, base, top: Number.NEGATIVE_INFINITY }
   })
   searches.sort((a, b) => a.x - b.x)
 

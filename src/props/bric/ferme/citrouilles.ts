@@ -67,7 +67,7 @@ function addPumpkin(
     around(lean, 0.01, 0.03),
     [0.035 * Math.cos(lean), 0.055, 0.03 * Math.sin(lean)],
     [0.06 * Math.cos(lean + 1), 0.06, 0.05 * Math.sin(lean + 1)],
-  ].map(point => shifted(point, x, lift + 0.58 * size, z))
+  ].map(point => shifted(point, x, lift + (rot ? 0.5 : 0.58) * size, z))
   parts.tube(
     stalk,
     [0.12 * size, 0.018, 0.015, 0.011],

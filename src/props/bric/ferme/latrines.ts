@@ -24,7 +24,7 @@ import {
 
 const [FRAME, SKIN] = [0.56, 0.611]
 const BOARDS = times(9, k => -0.53 + 0.14 * k)
-const HINGES = [0.3, 1.52]
+const HINGES = [0.3, 1.33]
 const SLOPE = Math.atan2(0.25, 1.12)
 const TIMBER = { y1: 2.15 }
 
@@ -96,7 +96,7 @@ function addDoor(door: SubAssembly): void {
       plankGeometry(0.58, 0.1, 0.022, 0.005, ...pickBoard(door.R, 0.62)).translate(0.31, y, 0.024),
       M.boards(),
     )
-  door.plank([0.06, 0.36, 0.024], [0.56, 1.46, 0.024], 0.02, 0.09, { up: Z_AXIS })
+  door.plank([0.06, 0.36, 0.024], [0.56, 1.27, 0.024], 0.02, 0.09, { up: Z_AXIS })
   for (const y of HINGES) {
     door.box(0.36, 0.03, 0.004, 0.17, y, -0.015, M.iron())
     door.cyl(0.009, 0.009, 0.06, 6, -0.008, y, -0.015, M.iron())

@@ -119,7 +119,7 @@ function grindstone(parts: Collector): Group {
   for (const x of [-0.14, 0.14])
     for (const side of SIDES)
       parts.box(0.06, 0.75, 0.06, x, 0.37, 0.3 * side, M.plank(), { rx: -0.15 * side })
-  for (const x of [-0.14, 0.14]) parts.box(0.06, 0.06, 0.7, x, 0.62, 0, M.plank())
+  for (const x of [-0.14, 0.14]) parts.box(0.06, 0.06, 0.7, x, 0.65, 0, M.plank())
   parts.add(pin('x', 0.02, 0.5, 0, 0.7, 0, 5), M.iron())
   parts.box(0.03, 0.2, 0.03, 0.27, 0.62, 0, M.iron())
   parts.add(pin('x', 0.014, 0.1, 0.32, 0.53), M.cut())

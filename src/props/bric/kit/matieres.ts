@@ -4,11 +4,13 @@ import {
   DoubleSide,
   type Material,
   MeshBasicMaterial,
+  type MeshBasicMaterialParameters,
   MeshStandardMaterial,
   MultiplyBlending,
   type Texture,
 } from 'three'
 import { useSkyReflection } from '../../../effects/air/vitre'
+import { addPatch, type ShaderPatch } from '../../../shared/patch'
 import { barkTex, brokenWoodTex, churnTex } from '../../../world/textures/textures'
 import { fieldStoneTex, finalMaterial, overlay } from '../../final'
 import { ringsAtlas } from './atlas-cernes'
@@ -36,6 +38,22 @@ export const WORN_PLANK = 'final:wood:planche-usee'
 
 /** It only darkens what lies under it. */
 const STAIN = { transparent: true, depthWrite: false, blending: MultiplyBlending, premultipliedAlpha: true }
+/** Fog has covered that already: a stain takes no fog's colour, but goes with its own. */
+const FADES_IN_FOG: ShaderPatch = {
+  name: 'tache',
+  fragment: {
+    before: { fog_fragment: 'vec3 stain = gl_FragColor.rgb;' },
+    after: {
+      fog_fragment: `
+#ifdef USE_FOG
+  gl_FragColor = vec4(stain, gl_FragColor.a * (1.0 - fogFactor));
+#endif`,
+    },
+  },
+}
+
+const stainMaterial = (look: MeshBasicMaterialParameters) =>
+  addPatch(new MeshBasicMaterial({ ...look, ...STAIN }), FADES_IN_FOG)
 
 export const BRIC_MATERIALS = {
   plank: () => bricSurface(WORN_PLANK, () => boardAtlas('gris')),
@@ -114,17 +132,13 @@ export function hexWireMaterial(): Material {
 }
 
 export function soakedBloodMaterial(kind: 0 | 1 = 0): Material {
-  return finalMaterial(
-    `final:bric:sang-imbibe-${kind}`,
-    () => new MeshBasicMaterial({ map: nearestFilter(soakedBloodTex(kind)), ...STAIN, ...overlay(3) }),
+  return finalMaterial(`final:bric:sang-imbibe-${kind}`, () =>
+    stainMaterial({ map: nearestFilter(soakedBloodTex(kind)), ...overlay(3) }),
   )
 }
 
 export function wetGroundMaterial(): Material {
-  return finalMaterial(
-    'final:bric:sol-humide',
-    () => new MeshBasicMaterial({ vertexColors: true, ...STAIN, ...overlay(1) }),
-  )
+  return finalMaterial('final:bric:sol-humide', () => stainMaterial({ vertexColors: true, ...overlay(1) }))
 }
 
 export function lanternGlassMaterial(): Material {

@@ -74,15 +74,10 @@ function paintTyre(ctx: Context2D, w: number, h: number): void {
     for (let x = 4 * (point % 2); x < w; x += 8)
       fillRect(ctx, '#34312e', x, row(point + 1), 5, row(point) - row(point + 1) - 1)
   ctx.textBaseline = 'middle'
-  for (const point of [2, 8])
-    for (const x of [2, 66])
-      fillText(
-        ctx,
-        '#3c3936',
-        'bold 6px sans-serif',
-        'ALL WEATHER · 6.00-16 ·',
-        x,
-        (row(point) + row(point + 1)) / 2,
-      )
+  // once round a third of the tyre: twice, it would run over itself
+  for (const point of [2, 8]) {
+    const y = (row(point) + row(point + 1)) / 2
+    fillText(ctx, '#3c3936', 'bold 6px sans-serif', 'ALL WEATHER · 6.00-16 ·', 2, y)
+  }
   fillRect(ctx, '#121110', 0, 0, w, row(10))
 }
