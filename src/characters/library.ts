@@ -17,6 +17,10 @@ export interface LibraryEntry {
   savedAt: string
   /** The folder of the project's file that this entry mirrors. */
   projet?: ProjectFolder
+  /** Saved or imported in this browser, and not written to the project since. */
+  local?: true
+  /** When the project's file was saved that this sheet began as, by that file's own stamp. */
+  fichier?: string
 }
 
 export interface ProjectCharacter {
@@ -39,11 +43,12 @@ export function findCharacter(id: string): LibraryEntry | null {
 export function saveCharacter(spec: CharacterSpec, thumb: string | null): boolean {
   const entries = listCharacters()
   const at = entries.findIndex(entry => entry.spec.id === spec.id)
-  const entry: LibraryEntry = { spec: structuredClone(spec), thumb, savedAt: new Date().toISOString() }
+  const savedAt = new Date().toISOString()
+  const entry: LibraryEntry = { spec: structuredClone(spec), thumb, savedAt, local: true }
   if (at < 0) entries.unshift(entry)
   else {
-    if (entries[at].projet) entry.projet = entries[at].projet
-    entries[at] = entry
+    const { projet, fichier } = entries[at]
+    entries[at] = { ...entry, ...(projet && { projet }), ...(fichier && { fichier }) }
   }
   return store(entries)
 }
@@ -52,22 +57,42 @@ export function deleteCharacter(id: string): boolean {
   return store(listCharacters().filter(entry => entry.spec.id !== id))
 }
 
-/** Brings the project's sheets into the library. Returns how many; 0 when they can't be had or kept. */
+/**
+ * Brings the project's sheets into the library. Returns how many; 0 when they can't be had or kept. What was saved
+ * here and never reached the project stays as it is.
+ */
 export async function syncProjectCharacters(): Promise<number> {
+  const characters = await projectCharacters()
+  const entries = listCharacters()
+  for (const { spec: sheet, dossier } of characters) {
+    const spec = normalizeSpec(sheet)
+    const known = entries.find(entry => entry.spec.id === spec.id)
+    if (known?.local) known.projet = dossier
+    else {
+      const savedAt = spec.updated || new Date().toISOString()
+      place(entries, { spec, savedAt, projet: dossier, fichier: stampOf(spec) })
+    }
+  }
+  return characters.length && store(entries) ? characters.length : 0
+}
+
+/** The project's sheet of that id, if somebody has changed it since the library's began. */
+export async function changedInProject(id: string): Promise<CharacterSpec | null> {
+  const theirs = (await projectCharacters()).findLast(({ spec }) => spec.id === id)?.spec
+  return theirs && stampOf(theirs) !== findCharacter(id)?.fichier ? theirs : null
+}
+
+async function projectCharacters(): Promise<ProjectCharacter[]> {
   try {
     const reply = await fetch('./api/personnages', { cache: 'no-store' })
-    if (!reply.ok) return 0
-    const characters: ProjectCharacter[] = await reply.json()
-    const entries = listCharacters()
-    for (const { spec: sheet, dossier } of characters) {
-      const spec = normalizeSpec(sheet)
-      place(entries, { spec, savedAt: spec.updated || new Date().toISOString(), projet: dossier })
-    }
-    return store(entries) ? characters.length : 0
+    return reply.ok ? await reply.json() : []
   } catch {
-    return 0
+    return []
   }
 }
+
+/** A sheet that was never saved by the editor has none. */
+const stampOf = ({ updated }: CharacterSpec): string => updated || 'jamais'
 
 /** Writes a sheet back to its file in the project, and returns that file's name. */
 export async function writeProjectCharacter(spec: CharacterSpec): Promise<string> {
@@ -77,6 +102,13 @@ export async function writeProjectCharacter(spec: CharacterSpec): Promise<string
     body: JSON.stringify(spec),
   })
   if (!reply.ok) throw new Error(await reply.text())
+  const entries = listCharacters()
+  const entry = entries.find(known => known.spec.id === spec.id)
+  if (entry) {
+    delete entry.local
+    entry.fichier = stampOf(spec)
+    store(entries)
+  }
   return (await reply.json()).file
 }
 
@@ -84,7 +116,7 @@ export async function writeProjectCharacter(spec: CharacterSpec): Promise<string
 export function importCharacters(sheets: unknown[]): number {
   const entries = listCharacters()
   for (const sheet of sheets) {
-    place(entries, { spec: normalizeSpec(sheet), savedAt: new Date().toISOString() })
+    place(entries, { spec: normalizeSpec(sheet), savedAt: new Date().toISOString(), local: true })
   }
   return store(entries) ? sheets.length : 0
 }
@@ -106,11 +138,16 @@ export function safeFileName(name: string): string {
 /** The sheets in a file: an export of the library, a list, or one sheet. */
 export async function parseCharacterFile(file: { text(): Promise<string> }): Promise<unknown[]> {
   const content = JSON.parse(await file.text())
-  if (Array.isArray(content)) return content.map(element => element?.spec ?? element)
-  if (Array.isArray(content?.characters)) return content.characters
-  if (content?.body || content?.outfit) return [content]
-  throw new Error('Format de fichier non reconnu')
+  const sheets = Array.isArray(content)
+    ? content.map(element => element?.spec ?? element)
+    : Array.isArray(content?.characters)
+      ? content.characters
+      : [content]
+  if (!sheets.every(isSheet)) throw new Error('Format de fichier non reconnu')
+  return sheets
 }
+
+const isSheet = (value?: Partial<CharacterSpec> | null): boolean => Boolean(value?.body || value?.outfit)
 
 /** Replaces the entry with the same id, keeping its picture, or goes last. */
 function place(entries: LibraryEntry[], entry: Omit<LibraryEntry, 'thumb'>): void {

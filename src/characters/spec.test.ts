@@ -1,12 +1,14 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { hashStr } from '../shared/random'
 import {
+  changedInProject,
   importCharacters,
   listCharacters,
   parseCharacterFile,
   safeFileName,
   saveCharacter,
   syncProjectCharacters,
+  writeProjectCharacter,
 } from './library'
 import { randomSpec } from './random-spec'
 import { createDefaultSpec, newId, normalizeSpec, typeDefaults } from './spec'
@@ -158,13 +160,39 @@ describe('library', () => {
     expect(listCharacters()[1]).toMatchObject({
       thumb: 'data:a',
       projet: 'players',
-      spec: { body: { height: 220 } },
+      spec: { body: { height: sheet('a').body.height } },
     })
     saveCharacter(sheet('a'), 'data:new')
     expect(listCharacters()[1]).toMatchObject({ thumb: 'data:new', projet: 'players' })
     expect(importCharacters([{ id: 'a' }, { id: 'd' }])).toBe(2)
     expect(ids()).toEqual(['b', 'a', 'c', 'd'])
     expect(listCharacters()[1]).not.toHaveProperty('projet')
+  })
+
+  it('an edit survives a start until it is written, and shows whose file it would replace', async () => {
+    const project = { id: 'a', name: 'Projet', updated: '2026-01-01' }
+    let refuses = true
+    vi.stubGlobal('fetch', async (_url: string, { method = 'GET', body }: RequestInit) => {
+      if (method === 'GET') return Response.json([{ spec: project, dossier: 'players' }])
+      if (refuses) return new Response('disque plein', { status: 500 })
+      Object.assign(project, JSON.parse(body as string))
+      return Response.json({ file: 'players/a.json' })
+    })
+    await syncProjectCharacters()
+    const mine = normalizeSpec({ id: 'a', name: 'Moi', updated: '2026-01-02' })
+    saveCharacter(mine, null)
+    await expect(writeProjectCharacter(mine)).rejects.toThrow('disque plein')
+    await syncProjectCharacters()
+    expect([listCharacters()[0].spec.name, await changedInProject('a')]).toEqual(['Moi', null])
+
+    Object.assign(project, { name: 'Collègue', updated: '2026-01-03' })
+    expect(await changedInProject('a')).toMatchObject({ name: 'Collègue' })
+    refuses = false
+    await writeProjectCharacter(mine)
+    expect(await changedInProject('a')).toBeNull()
+    Object.assign(project, { name: 'Collègue', updated: '2026-01-04' })
+    await syncProjectCharacters()
+    expect(listCharacters()[0].spec.name).toBe('Collègue')
   })
 
   it('says so when nothing could be stored', async () => {
@@ -185,11 +213,12 @@ describe('library', () => {
 
   it('reads the three forms of files', async () => {
     const parse = (value: unknown) => parseCharacterFile(new Response(JSON.stringify(value)))
-    expect(await parse({ characters: [{ id: 1 }, { id: 2 }] })).toHaveLength(2)
-    expect(await parse([{ spec: { id: 1 }, thumb: null }, { id: 2 }])).toEqual([{ id: 1 }, { id: 2 }])
+    const [one, two] = [1, 2].map(id => ({ id, body: {} }))
+    expect(await parse({ characters: [one, two] })).toHaveLength(2)
+    expect(await parse([{ spec: one, thumb: null }, two])).toEqual([one, two])
     expect(await parse({ body: {} })).toEqual([{ body: {} }])
-    await expect(parse({ name: 'x' })).rejects.toThrow('Format de fichier non reconnu')
-    await expect(parse(null)).rejects.toThrow('Format de fichier non reconnu')
+    for (const other of [{ name: 'x' }, null, [1, 2], [{ id: 'j-1', resume: 'Vent' }], [one, null]])
+      await expect(parse(other)).rejects.toThrow('Format de fichier non reconnu')
   })
 
   it('names files in plain letters', () => {

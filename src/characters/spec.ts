@@ -321,7 +321,8 @@ const isObject = (value: unknown): value is Dict => typeof value === 'object' &&
  */
 export function mergeSheet(defaults: unknown, given: unknown): unknown {
   if (given === null || given === undefined) return structuredClone(defaults)
-  if (isColour(defaults) && typeof given !== 'string') return defaults
+  if (typeof defaults === 'string' && typeof given !== 'string')
+    return isColour(defaults) || typeof given === 'object' ? defaults : String(given)
   if (!isObject(defaults) || Array.isArray(defaults)) return given
   // Text, a number or a list where a record should be: nothing of it can be read by name.
   const source = isObject(given) && !Array.isArray(given) ? given : {}

@@ -11,6 +11,7 @@ import { ITEM_TYPES } from './map-model'
 import { BatchBuilder } from './models/batch'
 import { renderMode } from './models/catalog'
 import { flatSlab } from './models/flat-shapes'
+import { RAIN_UNIFORMS } from './outdoors/weather'
 import { FINAL_HOOKS } from './registre'
 import { dispatchItems } from './scene/dispatch'
 import { finishWorld } from './scene/finish'
@@ -49,6 +50,8 @@ export function buildInterior(map: MapDocument, { pieces = false } = {}): BuiltW
   world.ground = (x, z, state = { floor: null }) => stairsGround(world, x, z, state)
 
   dispatchItems(world, map.items, INT)
+  // the materials are those of the exterior, where it may have rained a moment ago
+  world.anims.push(() => void (RAIN_UNIFORMS.uRain.value = 0))
   layApron(world)
   if (renderMode() === 'final') FINAL_HOOKS.reflets?.(world)
   finishWorld(world, { settleItemMarks, roomCells, roomBatcher })

@@ -148,7 +148,7 @@ export function garmentLayers(spec: CharacterSpec): Garments {
     if (top.sleeves !== 'none') {
       cover('arm', -0.4, row(SLEEVE_ENDS, top.sleeves) ?? 0.24, 3, 'top', thick, loose)
     }
-    if (top.style === 'turtleneck') cover('neck', -0.5, 0.1, 3, 'top', thick, 0.04)
+    if (top.style === 'turtleneck') cover('neck', -0.5, 0.03, 3, 'top', thick, 0.04)
     if (suit) cover('neck', -0.5, 0.06, 3, 'top', thick, 0.12)
     if (top.style === 'shirt') extras.collar = { type: 'shirt', mat: 'top' }
   } else if (spec.body.sex >= 0.5) {

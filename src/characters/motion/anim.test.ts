@@ -1,4 +1,4 @@
-import type { Bone } from 'three'
+import { type Bone, Vector3 } from 'three'
 import { describe, expect, it, vi } from 'vitest'
 import { essaiSquelette } from '../dev/essai-squelette'
 import { applyLook, applyPose, applyWave, bakeClips } from './anim'
@@ -22,15 +22,30 @@ vi.spyOn(console, 'warn').mockImplementation(() => {})
 
 describe('applyPose', () => {
   it('walks: legs apart, chest against the hips, and round again after 1.1 s', () => {
-    const hipsAtRest = bones.hips.position.y
     applyPose(bones, 'walk', 0.275)
     expect(bones['thigh.L'].rotation.x).toBeCloseTo(-0.45, 9)
     expect(bones['thigh.R'].rotation.x).toBeCloseTo(0.45, 9)
     expect(bones.spine.rotation.y).toBeCloseTo(-0.12, 9)
-    expect(bones.hips.position.y).toBeCloseTo(hipsAtRest - 0.015, 9)
     expectSame(pose('walk', 0), pose('walk', 1.1))
     expectSame(pose('run', 0.1), pose('run', 0.8))
   })
+
+  it.each(['walk', 'walk_sad', 'walk_injured', 'walk_text'])(
+    'keeps the lower foot of a %s on the ground',
+    clip => {
+      applyPose(bones, 'rest', 0)
+      bones.root.updateMatrixWorld(true)
+      const sole = bones['foot.L'].getWorldPosition(new Vector3()).y
+      for (let t = 0; t < 1.4; t += 0.05) {
+        applyPose(bones, clip, t)
+        bones.root.updateMatrixWorld(true)
+        const soles = ['foot.L', 'foot.R'].flatMap(name =>
+          [-0.05, 0.12].map(z => bones[name].localToWorld(new Vector3(0, -sole, z)).y),
+        )
+        expect(Math.min(...soles)).toBeCloseTo(0, 3)
+      }
+    },
+  )
 
   it('leaves nothing of the last pose behind', () => {
     const idle = pose('idle', 1)

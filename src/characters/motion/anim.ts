@@ -176,6 +176,35 @@ function raiseHips(bones: Bones, by: number): void {
   if (bones.hips) bones.hips.position.y += by
 }
 
+/** Metres from the ankle to the heel and to the ball of the foot. */
+const SOLE = { heel: -0.05, ball: 0.12 }
+const _turn = new Quaternion()
+const _reach = new Vector3()
+const _point = new Vector3()
+
+/** Puts the lower foot of the pose on the ground. Whoever walks always has one there. */
+function plantFeet(bones: Bones): void {
+  const { hips } = bones
+  if (!hips) return
+  const rest: Vector3 = hips.userData.rest
+  let lowest = Number.POSITIVE_INFINITY
+  for (const side of SIDES) {
+    const leg = [LEGS[side].thigh, LEGS[side].shin, LEGS[side].foot].map(name => bones[name])
+    if (leg.some(bone => !bone)) return
+    _turn.copy(hips.quaternion)
+    _reach.set(0, 0, 0)
+    let ankle = rest.y
+    for (const bone of leg) {
+      _reach.add(_point.copy(bone.position).applyQuaternion(_turn))
+      _turn.multiply(bone.quaternion)
+      ankle += bone.position.y
+    }
+    for (const z of [SOLE.heel, SOLE.ball])
+      lowest = min(lowest, _reach.y + _point.set(0, -ankle, z).applyQuaternion(_turn).y)
+  }
+  hips.position.y = -lowest
+}
+
 // ------------------------------------------------------------------------------------------ standing
 
 function idle(b: Bones, t: number): void {
@@ -292,7 +321,8 @@ function stride(b: Bones, phase: number, runs: boolean): void {
   turn(b, 'hips', 0, 0.08 * sin(phase))
   turn(b, 'spine', runs ? 0.18 : 0.05, -0.12 * sin(phase))
   turn(b, 'head', runs ? -0.12 : -0.03)
-  raiseHips(b, runs ? 0.03 * cos(2 * phase) - 0.04 : 0.015 * cos(2 * phase))
+  if (runs) raiseHips(b, 0.03 * cos(2 * phase) - 0.04)
+  else plantFeet(b)
 }
 
 /** Steps of the slower gaits; a limp of 1 spares the left leg. */
@@ -317,7 +347,7 @@ function walkSad(b: Bones, t: number): void {
   turn(b, 'forearm.R', -0.12)
   turn(b, 'spine', 0.2, -0.05 * sin(p))
   turn(b, 'head', 0.32)
-  raiseHips(b, 0.008 * cos(2 * p) - 0.012)
+  plantFeet(b)
 }
 
 /** The left leg limps, and the left arm holds the side. */
@@ -332,7 +362,7 @@ function walkInjured(b: Bones, t: number): void {
   turn(b, 'upperarm.R', 0.25 * sin(p + PI))
   turn(b, 'forearm.R', -0.2)
   turn(b, 'head', 0.12)
-  raiseHips(b, 0.025 * min(0, sin(p)) - 0.01)
+  plantFeet(b)
 }
 
 /** Reading something in the right hand. */
@@ -346,7 +376,7 @@ function walkText(b: Bones, t: number): void {
   turn(b, 'hand.R', 0.25)
   turn(b, 'spine', 0.08)
   turn(b, 'head', 0.42)
-  raiseHips(b, 0.012 * cos(2 * p))
+  plantFeet(b)
 }
 
 /** Pushed aside: `from` is 1 or −1, the side that the push comes from. */

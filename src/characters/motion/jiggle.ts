@@ -2,11 +2,14 @@
 // The owner of a character updates its jiggle once a frame, after posing.
 
 import { type Bone, Quaternion, Vector3 } from 'three'
+import { damp } from '../../shared/maths'
 import type { HairCollision, Jiggle, SpringSettings } from '../types'
 
 const STEPS_PER_SECOND = 240
 const LONGEST_STEP = 0.05
 const SWEEPS = 4
+/** At which the hair follows its collisions: a step of the body frees one strand and catches the next at once. */
+const EASE = 12
 /** Farthest that the collisions may move a hair bone, metres. */
 const LARGEST_PUSH = 0.25
 const HAIR_BONES = ['hair.1', 'hair.2', 'lock.L', 'lock.R'] as const
@@ -43,12 +46,13 @@ export function createJiggle(
     names: list.map(s => s.name),
     reset() {
       for (const m of masses) m.p = null
+      collide?.(null)
     },
     update(dt) {
       if (!(dt > 0)) return
       const step = Math.min(dt, LONGEST_STEP)
       for (const m of masses) swing(m, step)
-      collide?.()
+      collide?.(step)
     },
   }
 }
@@ -110,8 +114,8 @@ interface Capsule {
   bound: number
 }
 
-/** What pushes the hair out of the body; null when the character has no hair bone. */
-function hairPass(bones: Record<string, Bone>, hair: HairCollision): (() => void) | null {
+/** What pushes the hair out of the body, or with null forgets how far it did; null when there is no hair bone. */
+function hairPass(bones: Record<string, Bone>, hair: HairCollision): ((step: number | null) => void) | null {
   const head = bones.head
   const hairBones = HAIR_BONES.map(name => bones[name] as Bone | undefined)
   if (!head || hairBones.every(b => !b)) return null
@@ -119,6 +123,8 @@ function hairPass(bones: Record<string, Bone>, hair: HairCollision): (() => void
   const { samples, neck, back, side, gap } = hair
   const moved = HAIR_BONES.map(() => new Vector3())
   const pushed = HAIR_BONES.map(() => new Vector3())
+  const eased = HAIR_BONES.map(() => new Vector3())
+  let fresh = true
   const margin = { margin: gap }
   const trunk = { margin: gap, da: 0.07 }
   const upward = { margin: gap, max: 0.03 }
@@ -224,7 +230,11 @@ function hairPass(bones: Record<string, Bone>, hair: HairCollision): (() => void
     return true
   }
 
-  return () => {
+  return step => {
+    if (step === null) {
+      fresh = true
+      return
+    }
     turn.copy(head.quaternion)
     unturn.copy(turn).invert()
     hairBones.forEach((bone, b) => {
@@ -250,8 +260,10 @@ function hairPass(bones: Record<string, Bone>, hair: HairCollision): (() => void
       }
       if (!any) break
     }
+    const share = fresh ? 1 : damp(EASE, step)
+    fresh = false
     hairBones.forEach((bone, b) => {
-      bone?.position.add(pushed[b].clampLength(0, LARGEST_PUSH))
+      bone?.position.add(eased[b].lerp(pushed[b].clampLength(0, LARGEST_PUSH), share))
     })
   }
 }

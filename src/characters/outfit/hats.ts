@@ -154,7 +154,9 @@ export const buildCap: BuildStep = (builder, context, extras) => {
   emitFan(builder, rings[3], button, onCrown(3), j => rings[3][j].clone().sub(c))
 
   const inside = rings[1].map(shiftRadial(c, LINING))
+  const higher = rings[2].map(shiftRadial(c, LINING))
   emitBand(builder, rings[0], inside, constant(rects.lining), inwardOf(c, rings[0], inside), j => open(0, j))
+  emitBand(builder, inside, higher, constant(rects.lining), inwardOf(c, inside, higher))
 
   const strap = constant(rects.strap)()
   const outside = shiftRadial(c, -0.001)

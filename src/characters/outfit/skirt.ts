@@ -30,6 +30,8 @@ export const SKIRT_FIT = new Map<string, readonly [base: number, growth: number]
 ])
 /** Half the gap in front of an open coat, radians. */
 const OPENING = 0.22
+/** Half the gap of an open jacket, as a share of the way round. */
+const JACKET_GAP = 0.055
 const CLOTH = 0.007
 /** Under the cloth, wherever it is pressed to the body. */
 const AIR = 0.01
@@ -228,19 +230,20 @@ function folds({ x, y, w, h }: Rect): PaintJob[] {
 }
 
 /**
- * On the hips a coat goes all the way round: between the edges of an open one the clothes under it are painted
- * back. A jacket stays fastened at its hem.
+ * On the hips a coat or a jacket goes all the way round: between the edges of an open one the clothes under it are
+ * painted back.
  */
 export function openFront({ paintInfo }: BodySegment, mats: GarmentMaterials): PaintJob[] {
   const { region, bands } = paintInfo!
   // What is painted ends well under the tails: seen from aside, or when a leg draws one away, no coat shows there.
-  const half = round(((OPENING + 0.8) / TAU) * region.w)
+  const underTails = round(((OPENING + 0.8) / TAU) * region.w)
   const middle = round(region.x + region.w / 2)
   const front: Extract<PaintJob, { kind: 'fabric' }>[] = []
   for (const { stack, y0, y1, circ, phys } of bands) {
     const [outermost, under] = stack
     const cloth = mats[outermost]
-    if (!cloth?.open || cloth.garment !== 'coat' || y1 <= y0) continue
+    if (!cloth?.open || y1 <= y0) continue
+    const half = cloth.garment === 'coat' ? underTails : round(JACKET_GAP * region.w)
     const rect = { x: middle - half, y: region.y + y0, w: 2 * half, h: y1 - y0 }
     const above = front.at(-1)
     if (above?.mat === under && above.rect.y + above.rect.h === rect.y) {

@@ -3,7 +3,7 @@
 import type { BufferGeometry, CanvasTexture } from 'three'
 import { type Context2D, canvas2d, context2d, writePixels } from '../../shared/canvas'
 import { hexToRgb, mixColor, shadeColor } from '../../shared/colours'
-import { lerp, smoothstep } from '../../shared/maths'
+import { clamp, lerp, smoothstep } from '../../shared/maths'
 import { hashStr, rng, rngOf } from '../../shared/random'
 import { SLEEVE_ENDS } from '../body/garments'
 import type {
@@ -231,6 +231,8 @@ const BUTTONS = new Map([
   ['mid', 0.28],
   ['long', 0.28],
 ])
+/** Of a hoodie, in fractions along the trunk. */
+const POCKET = { from: 0.8, to: 1.25 }
 const ZIPPED = new Set(['bomber', 'hoodie'])
 const RIBBED = new Set(['sweater', 'bomber', 'hoodie', 'hazmat'])
 
@@ -289,14 +291,14 @@ export function paintGarmentDetails(
       }
     }
     if (ZIPPED.has(style) && key === 'torso' && !open) vertical(0.5, mix('#c0c0c0', 0.5))
-    if (style === 'hoodie' && key === 'torso' && covers(1)) {
-      const [a, b] = [row(1.25), row(0.8)]
+    if (style === 'hoodie' && key === 'torso' && high >= POCKET.from && low <= POCKET.to) {
+      // each band paints its own share of it
+      const [a, b] = [row(POCKET.to), row(POCKET.from)].map(y => clamp(round(y), rect.y, bottom))
       const [left, right] = [column(0.4), column(0.4) + round(0.2 * w)]
       // The zip parts the pocket: open, a half hangs on either side.
       const wedge = openingWedge(info, band, material)
       const gap = wedge ? Math.ceil(max(wedge.h0, wedge.h1)) : 0
-      const half = (from: number, to: number) =>
-        box(dark(-0.15), from, round(min(a, b)), to - from, round(Math.abs(b - a)))
+      const half = (from: number, to: number) => box(dark(-0.15), from, min(a, b), to - from, Math.abs(b - a))
       half(left, middle - gap)
       half(middle + gap, right)
     }

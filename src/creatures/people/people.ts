@@ -26,6 +26,7 @@ import { chat, greet, groups, listen, quiet, talk } from './talk'
 const NPC_CLIPS = ['mx.crouch', 'mx.pickup', 'mx.talk', 'mx.talk_2', 'mx.talk_f', 'mx.wave']
 /** Metres behind who is tied to it. */
 const STAKE_BEHIND = 0.32
+const SUIT_PICTURE = 512
 
 export interface PeopleOptions {
   build?: BuildOptions
@@ -114,9 +115,14 @@ export class People implements Site {
     return pret(npcSheet(item, this.persos), this.buildOf(item))
   }
 
-  /** Enemies are meant to be shot: their insides are worked out with their bodies. */
+  /**
+   * Enemies are meant to be shot: their insides are worked out with their bodies. A suit bears a number, which takes
+   * a finer picture to be read.
+   */
   buildOf(item: MapItem): BuildOptions {
-    return item.behavior === 'hostile' ? { ...this.build, interieur: true } : this.build
+    const suit = npcSheet(item, this.persos).outfit.top.style === 'hazmat'
+    const build = suit ? { ...this.build, textureSize: SUIT_PICTURE } : this.build
+    return item.behavior === 'hostile' ? { ...build, interieur: true } : build
   }
 
   add(item: MapItem): MapNpc {

@@ -3,10 +3,14 @@ import '../../socle'
 import { setRenderMode } from '../../world/models/catalog'
 import { parId } from '../elements'
 import { approveToLibrary, exportMapsGlb } from './travaux'
+import type { Avancement } from './types'
 
 const parametres = new URLSearchParams(location.search)
 
-const noter = (ligne: string): void => parId('journal').append(`\n${ligne}`)
+function noter(ligne: string): void {
+  parId('journal').append(`\n${ligne}`)
+  if (estChezSoi()) parent.postMessage({ type: 'avancement', ligne } satisfies Avancement, location.origin)
+}
 
 const enIds = (texte: string): string[] => texte.split(',').filter(Boolean)
 
@@ -34,7 +38,10 @@ async function travailler(): Promise<void> {
   const carte = parametres.get('carte') ?? ''
   const version = Number(parametres.get('version')) || 1
   parent.postMessage(
-    await approveToLibrary(carte, version, enIds(parametres.get('maps') ?? carte), noter),
+    await approveToLibrary(
+      { carte, version, maps: enIds(parametres.get('maps') ?? carte), depuis: parametres.get('depuis') },
+      noter,
+    ),
     location.origin,
   )
 }

@@ -44,10 +44,16 @@ export async function exportMapsGlb(ids: string[], noter: Noter): Promise<Repons
   return reponse
 }
 
+interface Approbation {
+  carte: string
+  version: number
+  maps: string[]
+  /** ISO 8601: models stored since then by an approval that was broken off are good as they are. */
+  depuis: string | null
+}
+
 export async function approveToLibrary(
-  carte: string,
-  version: number,
-  maps: string[],
+  { carte, version, maps, depuis }: Approbation,
   noter: Noter,
 ): Promise<ReponseApprobation> {
   const travail: LibraryApproval = { carte, version, date: '', maps, scenes: [], models: [], errors: [] }
@@ -58,7 +64,7 @@ export async function approveToLibrary(
     const employes = epierModeles()
     await rangerScenes(travail, noter)
     travail.date = new Date().toISOString()
-    await rangerModeles(travail, employes, catalogue, noter)
+    await rangerModeles(travail, employes, catalogue, depuis, noter)
     await putLibraryFile('index.json', JSON.stringify([...(await lireIndex()), travail], null, 2))
   } catch (erreur) {
     errors.push(raison(erreur))
@@ -94,34 +100,35 @@ async function rangerModeles(
   { carte, version, date, models, errors }: LibraryApproval,
   employes: Map<string, ModelBuilder>,
   catalogue: ModelCatalogue,
+  depuis: string | null,
   noter: Noter,
 ): Promise<void> {
-  const entrees: Record<string, Partial<CatalogEntry>> = {}
   for (const [cle, construire] of employes) {
     const place = `modeles/${libraryFileStem(cle)}.glb`
-    if (await estDejaRange(catalogue.models[cle], place)) continue
+    if (depuis && (await estRangeDepuis(depuis, catalogue.models[cle], place))) continue
     const modele = () => {
       const fait = construire({})
       return 'group' in fait ? fait.group : fait
     }
     if (!(await ranger(`modèle ${cle}`, place, modele, errors, noter))) continue
-    entrees[cle] = {
-      file: `assets/${DOSSIER}${place}`,
-      status: 'final',
-      source: 'code',
-      approuve: { carte, version, date },
-    }
     models.push(cle)
+    // one by one: an approval that is broken off has kept what it did
+    const file = `assets/${DOSSIER}${place}`
+    const entree = { file, status: 'final', source: 'code', approuve: { carte, version, date } }
+    await envoyer('POST', 'catalogue', { [cle]: entree }).catch(erreur => {
+      if (!estRefus(erreur)) throw erreur
+      errors.push(`catalogue : ${erreur.message}`)
+    })
   }
-  if (!models.length) return
-  await envoyer('POST', 'catalogue', entrees).catch(erreur => {
-    if (!estRefus(erreur)) throw erreur
-    errors.push(`catalogue : ${erreur.message}`)
-  })
 }
 
-async function estDejaRange(entree: Partial<CatalogEntry> | undefined, place: string): Promise<boolean> {
-  if (entree?.source !== 'code' || !entree.file) return false
+async function estRangeDepuis(
+  depuis: string,
+  entree: Partial<CatalogEntry> | undefined,
+  place: string,
+): Promise<boolean> {
+  const date = (entree?.approuve as { date?: string } | undefined)?.date
+  if (entree?.source !== 'code' || !date || date < depuis) return false
   return (await fetch(`./${DOSSIER}${place}`, { method: 'HEAD', cache: 'no-store' })).ok
 }
 

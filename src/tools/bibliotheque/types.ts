@@ -20,6 +20,12 @@ export interface ReponseApprobation {
 
 export type LibraryExportReply = ReponseTelechargement | ReponseApprobation
 
+/** Sent while the page works: a line of its log. */
+export interface Avancement {
+  type: 'avancement'
+  ligne: string
+}
+
 /** One record of the library's `index.json`. */
 export interface LibraryApproval extends Omit<ReponseApprobation, 'type' | 'ok'> {
   /** ISO 8601. */

@@ -24,6 +24,10 @@ export function grouper<T>(choses: readonly T[], cleDe: (chose: T) => string): [
   return [...groupes]
 }
 
+/** Letters that an id may have, and that it takes of a name at most: an event's id holds its map's. */
+const PLUS_LONG_ID = 80
+const TIGE = 40
+
 const sansAccents = (texte: string): string => texte.normalize('NFD').replace(/[\u0300-\u036f]/g, '')
 
 export function slugify(nom: string): string {
@@ -38,13 +42,14 @@ export function slugify(nom: string): string {
 /** `tire` is the id that the new map drew: it lends its six random characters. */
 export function idDeCarte(nom: string, tire: string): string {
   const tige = sansAccents(nom).toLowerCase().replace(/\W+/g, '-').replace(/^-|-$/g, '')
-  return `${tige || tire}-${tire.slice(-6)}`
+  return `${tige.slice(0, TIGE) || tire}-${tire.slice(-6)}`
 }
 
 export function idDEvenement(base: string, nom: string, estPris: (id: string) => boolean): string {
   const tige = slugify(nom)
-  let id = `${base}--${tige.slice(0, 40)}`
-  for (let n = 2; estPris(id); n++) id = `${base}--${tige.slice(0, 36)}-${n}`
+  const place = Math.max(1, Math.min(TIGE, PLUS_LONG_ID - base.length - 2))
+  let id = `${base}--${tige.slice(0, place)}`
+  for (let n = 2; estPris(id); n++) id = `${base}--${tige.slice(0, Math.max(1, place - 4))}-${n}`
   return id
 }
 

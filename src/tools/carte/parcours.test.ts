@@ -196,6 +196,23 @@ test('a change from outside right after a save is read; over unsaved work it onl
   expect((await e.etat()).map).toMatchObject({ name: 'Ailleurs', items: [{ x: 20 }] })
 })
 
+test('of two authors who save the same map, the second is asked first, and the first one’s version is kept', async () => {
+  await ouvrirBosquet('duo')
+  await e.glisser([10, 10], [20, 10])
+  await poser({ ...bosquet('duo'), name: 'Collègue' })
+  await e.touche('Enregistrer')
+  await e.touche('Annuler')
+  expect((await atelier.fichier('worlds/duo.json')).name).toBe('Collègue')
+  expect((await e.etat()).dirty).toBe(true)
+  await e.touche('Enregistrer')
+  await e.touche('Remplacer')
+  await e.message('Enregistré dans worlds/duo.json')
+  expect((await atelier.fichier('worlds/duo.json')).items[0].x).toBe(20)
+  const corbeille = join(atelier.jeu, 'worlds/corbeille')
+  const [gardee] = (await readdir(corbeille)).filter(nom => /^duo\..*Z\.json$/.test(nom))
+  expect(JSON.parse(await readFile(join(corbeille, gardee), 'utf8')).name).toBe('Collègue')
+})
+
 test('a failing server costs neither the link to an interior nor the work', async () => {
   await poser({ ...bosquet('panne'), items: [newItem('building', { x: 20, y: 20, interior: 'int-essai' })] })
   e = await atelier.editeur('panne')
@@ -240,7 +257,7 @@ test("the assistant's reply shows as it was typed", async () => {
   await e.page.getByText('↳ <b>fait</b>').waitFor()
 })
 
-test('approval stores valid scenes and models, each model once, and never on a mere visit', async () => {
+test('approval stores valid scenes and models, anew each time, and never on a mere visit', async () => {
   const meuble = (kind: string, x: number, variant = 0) => newItem('furniture', { kind, x, y: 4, variant })
   const piece = newItem('room', {
     pts: [
@@ -256,19 +273,18 @@ test('approval stores valid scenes and models, each model once, and never on a m
   for (const version of [1, 2]) {
     await e.touche('✔ Approuver')
     await e.touche('Approuver')
+    // a second click while it works makes no second version
+    expect(await e.page.locator('#approuver').isDisabled()).toBe(true)
     await e.message(`Approuvée : v${version}`)
   }
   await e.page.goto(`${atelier.adresse}bibliotheque.html?carte=salon&version=3`)
   await e.pret()
 
   const index = await atelier.fichier('monde/bibliotheque/index.json')
+  const models = expect.arrayContaining(['furniture/lustre', 'furniture/tapis'])
   expect(index).toMatchObject([
-    {
-      scenes: ['cartes/salon/v1.glb'],
-      models: expect.arrayContaining(['furniture/lustre', 'furniture/tapis']),
-      errors: [],
-    },
-    { scenes: ['cartes/salon/v2.glb'], models: [], errors: [] },
+    { scenes: ['cartes/salon/v1.glb'], models, errors: [] },
+    { scenes: ['cartes/salon/v2.glb'], models, errors: [] },
   ])
   const bibliotheque = join(atelier.jeu, 'monde/bibliotheque')
   for (const nom of (await readdir(bibliotheque, { recursive: true })).filter(nom => nom.endsWith('.glb'))) {

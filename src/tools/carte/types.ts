@@ -58,6 +58,8 @@ export interface MapEditorState {
   /** Grows whenever another document takes the canvas, so that a late answer can tell that it is late. */
   opening: number
   serverStamp: number | null
+  /** Of the version from elsewhere that its user was warned of. */
+  warnedStamp: number | null
   mouse: { wx: number; wy: number; sx: number; sy: number; down: boolean; button: number; shift: boolean }
   space: boolean
   base: MapDocument | null

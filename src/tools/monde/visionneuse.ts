@@ -74,6 +74,8 @@ export class Visionneuse {
   async openMap(id: string, from: Passage | null = null, keepView = false): Promise<boolean | undefined> {
     const { S } = this
     if (S.busy) return
+    const quitte = id !== this.notes.mapId && this.notes.enCours
+    if (quitte && !confirm('La note en cours sera perdue. Ouvrir une autre carte ?')) return
     S.busy = true
     montrerAttente('Construction de la carte…')
     try {

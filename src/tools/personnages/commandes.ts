@@ -1,5 +1,6 @@
 // The character editor's top bar and shortcuts: who the person is, new ones, saving, importing, exporting.
 import {
+  changedInProject,
   downloadFile,
   findCharacter,
   importCharacters,
@@ -10,7 +11,7 @@ import {
 } from '../../characters/library'
 import { randomSpec } from '../../characters/random-spec'
 import { createDefaultSpec, newId } from '../../characters/spec'
-import type { Character, Sex } from '../../characters/types'
+import type { Character, CharacterSpec, Sex } from '../../characters/types'
 import { raison } from '../client'
 import { parId } from '../elements'
 import type { Editeur } from './editeur'
@@ -140,13 +141,24 @@ async function saveCharacterSheet(editeur: Editeur): Promise<void> {
   editeur.garderCopie()
   const message = `Sauvegardé : ${spec.name} (${spec.id})`
   showToast(message)
-  if (findCharacter(spec.id)?.projet) {
+  if (findCharacter(spec.id)?.projet && (await peutEcrire(spec))) {
     await writeProjectCharacter(spec).then(
       fichier => showToast(`${message} · projet : ${fichier}`),
       erreur => showToast(`Fichier du projet non écrit : ${raison(erreur)}`, true),
     )
   }
   editeur.rafraichirBibliotheque()
+}
+
+/** Asks before it replaces a colleague's newer file. */
+async function peutEcrire({ id, name }: CharacterSpec): Promise<boolean> {
+  const autre = await changedInProject(id)
+  if (!autre) return true
+  const quand = autre.updated ? `, le ${new Date(autre.updated).toLocaleString('fr-CA')}` : ''
+  const question = `Le fichier de « ${autre.name || name} » a changé dans le projet depuis que tu l'as chargé${quand}. Le remplacer par ta version ?`
+  if (confirm(question)) return true
+  showToast('Sauvegardé dans ce navigateur seulement : le fichier du projet reste celui de l’autre auteur.')
+  return false
 }
 
 function peutSauvegarder({ state: { spec }, nom, id }: Editeur): boolean {

@@ -51,6 +51,20 @@ export class Editeur {
     this.refreshEditor(true)
   }
 
+  /** The project's sheets have come. An untouched one follows its file; an edited one counts as unsaved beside it. */
+  projetLu(): void {
+    const gardee = findCharacter(this.state.spec.id)
+    const savedJSON = gardee && JSON.stringify(normalizeSpec(gardee.spec))
+    if (savedJSON !== this.state.savedJSON) {
+      if (gardee && !this.unsaved) this.setSpec(gardee.spec, { saved: true })
+      else {
+        this.state.savedJSON = savedJSON
+        this.marquer()
+      }
+    }
+    this.rafraichirBibliotheque()
+  }
+
   applyChange(path: string, valeur: unknown, commit: boolean): void {
     modifier(this.state.spec, path, valeur, commit)
     if (path === '@action' && valeur === 'hazmat') {

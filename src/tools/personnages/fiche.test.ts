@@ -35,6 +35,15 @@ test('a garment takes the colours of its new type only once the change is commit
   expect(spec.outfit.top.color).toBe('#e8c61a')
 })
 
+test('the date of a save is no step of the history', () => {
+  const [fiche, historique] = [createDefaultSpec('male'), new UndoHistory()]
+  historique.push(fiche)
+  historique.push({ ...fiche, name: 'Nora' })
+  const revenue = historique.aller(-1)!
+  historique.push({ ...revenue, updated: '2026-01-01' })
+  expect(historique.peutRetablir).toBe(true)
+})
+
 test('the history keeps 150 states, none twice in a row, and forgets what was undone', () => {
   const spec = createDefaultSpec('male')
   const historique = new UndoHistory()

@@ -68,7 +68,8 @@ export class UndoHistory {
 
   push(spec: CharacterSpec): void {
     const texte = JSON.stringify(spec)
-    if (texte === this.stack[this.index]) return
+    const ici = this.stack[this.index]
+    if (ici !== undefined && sansDate(ici) === sansDate(texte)) return
     this.stack = [...this.stack.slice(0, this.index + 1), texte].slice(-ETAPES_GARDEES)
     this.index = this.stack.length - 1
   }
@@ -80,6 +81,9 @@ export class UndoHistory {
     return JSON.parse(this.stack[this.index])
   }
 }
+
+/** When it was last saved is no edit. */
+const sansDate = (fiche: string): string => JSON.stringify({ ...JSON.parse(fiche), updated: null })
 
 function changerDeSexe(spec: CharacterSpec, sexe: number): void {
   const [avant, apres] = [defautsDe(spec), DEFAUTS[sexeDe(sexe)]]

@@ -65,7 +65,7 @@ function carte(entree: LibraryEntry, editeur: Editeur): HTMLElement {
 }
 
 function charger({ spec }: LibraryEntry, editeur: Editeur): void {
-  if (spec.id !== editeur.state.spec.id && !editeur.confirmDiscard()) return
+  if (!editeur.confirmDiscard()) return
   editeur.setSpec(spec, { saved: true })
   showToast(`Chargé : ${spec.name} (${spec.id})`)
 }

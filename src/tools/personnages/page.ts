@@ -18,7 +18,7 @@ editeur.panneau = buildSettingsPanel(parId('panneau'), {
   onChange: (path, valeur, commit) => editeur.applyChange(path, valeur, commit),
   renderLibrary: page => renderLibraryPage(page, editeur),
 })
-void syncProjectCharacters().then(compte => compte > 0 && editeur.rafraichirBibliotheque())
+void syncProjectCharacters().then(compte => compte > 0 && editeur.projetLu())
 monterBarre(parId('outils'), editeur)
 editeur.pushUndo()
 editeur.refreshEditor(true)

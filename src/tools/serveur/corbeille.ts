@@ -50,8 +50,11 @@ export async function garderCopie(racine: string, id: string): Promise<() => Pro
     for (const s of SUFFIXES) await rm(place + s, { force: true })
   }
   try {
-    for (const s of SUFFIXES) {
-      await copyFile(join(dossierCartes(racine), id + s), place + s).catch(siAbsent)
+    // whole or not at all, and the map last: a server that is killed here leaves nothing that looks like a copy
+    for (const s of SUFFIXES.toReversed()) {
+      const partielle = `${place}${s}.tmp`
+      const copiee = await copyFile(join(dossierCartes(racine), id + s), partielle).then(() => true, siAbsent)
+      if (copiee) await rename(partielle, place + s)
     }
   } catch (erreur) {
     await oublier()

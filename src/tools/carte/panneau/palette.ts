@@ -16,7 +16,7 @@ const TOOL_ICONS: Record<string, string | undefined> = {
   water: '💧',
   zone: '▱',
   path: '〰️',
-  fence: '⧘',
+  fence: '╫',
   cable: '➰',
   building: '🏠',
   room: '▭',

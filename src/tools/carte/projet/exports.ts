@@ -1,9 +1,9 @@
 // What leaves the editor: an approved version with its models, and downloads. The 3D is built by the library
 // page, in a frame that nobody sees.
 import { downloadBlob } from '../../../shared/download'
-import type { LibraryExportReply, ReponseApprobation } from '../../bibliotheque/types'
+import type { Avancement, LibraryExportReply, ReponseApprobation } from '../../bibliotheque/types'
 import { chemin, envoyer, lireTexte, raison } from '../../client'
-import { el } from '../../elements'
+import { el, parId } from '../../elements'
 import type { ApprovalReply } from '../../serveur/types'
 import { flashMessage, promptForFields } from '../dialogues'
 import { etat } from '../etat'
@@ -13,8 +13,12 @@ import { downloadMapJson, mettreAuPropre, saveMap } from './fichiers'
 import { postJournal } from './journal'
 import { lireListe } from './liste'
 
+/** Milliseconds without a word from the library page after which it counts as stuck. */
 const DELAI_APPROBATION = 180_000
 const DELAI_TELECHARGEMENT = 120_000
+
+/** The last approval whose library page fell silent: its models needn't be stored again. */
+let interrompue: { carte: string; date: string } | null = null
 
 type Bilan = Pick<ReponseApprobation, 'ok' | 'errors' | 'models' | 'scenes'>
 
@@ -26,10 +30,15 @@ export async function approveMap(): Promise<void> {
     ok: 'Approuver',
   })
   if (!saisie || (await saveMap()) === 'annulée') return
+  // Another click would make another version.
+  const touche = parId<HTMLButtonElement>('approuver')
+  touche.disabled = true
   try {
     await approuver(saisie.commentaire.trim())
   } catch (erreur) {
     flashMessage(`Approbation impossible : ${raison(erreur)}`)
+  } finally {
+    touche.disabled = false
   }
 }
 
@@ -65,9 +74,13 @@ async function approuver(comment: string): Promise<void> {
 }
 
 async function runLibraryPage({ id, version, maps }: ApprovalReply): Promise<Bilan> {
-  const parametres = `carte=${encodeURIComponent(id)}&version=${version}&maps=${enAdresse(maps)}`
+  const date = interrompue?.carte === id ? interrompue.date : new Date().toISOString()
+  const reprise = interrompue?.carte === id ? `&depuis=${date}` : ''
+  const parametres = `carte=${encodeURIComponent(id)}&version=${version}&maps=${enAdresse(maps)}${reprise}`
   const reponse = await enCoulisse(parametres, 'bibliotheque', DELAI_APPROBATION)
-  return reponse ?? { ok: false, errors: ['délai dépassé (3 min)'], models: [], scenes: [] }
+  interrompue = reponse ? null : { carte: id, date }
+  const errors = ['plus de nouvelles depuis 3 min : approuve de nouveau pour la suite']
+  return reponse ?? { ok: false, errors, models: [], scenes: [] }
 }
 
 export async function downloadMapsGlb(ids: string[]): Promise<void> {
@@ -104,7 +117,7 @@ export async function downloadProjectMap(id: string): Promise<void> {
 
 const enAdresse = (ids: string[]): string => ids.map(encodeURIComponent).join(',')
 
-/** One run of the library page: its reply, or nothing once the time is up. */
+/** One run of the library page: its reply, or nothing once it has been silent for too long. */
 function enCoulisse<T extends LibraryExportReply['type']>(parametres: string, type: T, delai: number) {
   type Reponse = Extract<LibraryExportReply, { type: T }>
   return new Promise<Reponse | null>(repondre => {
@@ -120,9 +133,14 @@ function enCoulisse<T extends LibraryExportReply['type']>(parametres: string, ty
       repondre(reponse)
     }
     const recevoir = ({ source, origin, data }: MessageEvent) => {
-      if (source === cadre.contentWindow && origin === location.origin && data?.type === type) finir(data)
+      if (source !== cadre.contentWindow || origin !== location.origin) return
+      if (data?.type === type) finir(data)
+      if (data?.type !== 'avancement') return
+      flashMessage((data as Avancement).ligne)
+      clearTimeout(minuterie)
+      minuterie = setTimeout(() => finir(null), delai)
     }
-    const minuterie = setTimeout(() => finir(null), delai)
+    let minuterie = setTimeout(() => finir(null), delai)
     addEventListener('message', recevoir)
     document.body.append(cadre)
   })

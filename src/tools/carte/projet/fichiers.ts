@@ -34,7 +34,7 @@ export async function mettreAuPropre(): Promise<boolean> {
 }
 
 async function enregistrer(): Promise<Issue> {
-  const { opening, fileId } = etat
+  const { opening, fileId, serverStamp } = etat
   const texte = JSON.stringify(etat.map)
   const carte: MapDocument = JSON.parse(texte)
   let { base } = etat
@@ -44,8 +44,10 @@ async function enregistrer(): Promise<Issue> {
     const existante = entreeDe(carte.id)
     const remplace = existante !== undefined && carte.id !== fileId
     if (remplace && !(await confirmerRemplacement(existante.name, carte))) return 'annulée'
+    const modifiee = !remplace && serverStamp !== null && (existante?.updated ?? 0) > serverStamp
+    if (modifiee && !(await confirmerEcrasement(carte))) return 'annulée'
     const precedente = existante ? await lireCarte(carte.id).catch(() => null) : null
-    const date = await rangerCarte(fichierDe(carte, base), remplace)
+    const date = await rangerCarte(fichierDe(carte, base), remplace || modifiee)
 
     void journalSave(precedente, carte)
     if (etat.opening === opening) {
@@ -68,6 +70,15 @@ async function confirmerRemplacement(nom: string, carte: MapDocument): Promise<b
   const { ok } = await confirmChoice({
     title: 'Cette carte existe déjà',
     text: `Le projet a déjà « ${nom} » (${carte.id}). Enregistrer « ${carte.name} » à sa place ? L'ancienne version sera gardée dans la corbeille.`,
+    yes: 'Remplacer',
+  })
+  return ok
+}
+
+async function confirmerEcrasement({ name }: MapDocument): Promise<boolean> {
+  const { ok } = await confirmChoice({
+    title: 'Carte modifiée ailleurs',
+    text: `« ${name} » a été enregistrée par quelqu'un d'autre depuis que tu l'as ouverte. Enregistrer ta version à sa place ? La sienne sera gardée dans la corbeille.`,
     yes: 'Remplacer',
   })
   return ok

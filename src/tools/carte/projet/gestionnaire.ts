@@ -5,7 +5,7 @@ import { bouton, dateCourte, el, parId, remplir } from '../../elements'
 import type { MapListEntry, TrashEntry } from '../../serveur/types'
 import { oublierCopie, writeLocalCopy } from '../copie-locale'
 import { confirmChoice, flashMessage } from '../dialogues'
-import { prendreCarte, showMap } from '../document'
+import { prendreCarte, showMap, snapshotMap } from '../document'
 import { etat, eventsOf } from '../etat'
 import { countWord, icone } from '../mots'
 import { decompte } from './evenements'
@@ -177,7 +177,10 @@ function confirmerSuppression(entree: MapListEntry, liste: Liste) {
       ]
     : [
         `« ${name} » (${id}) sera retirée du projet et déplacée dans la corbeille (worlds/corbeille/) avec ses notes 3D : tu pourras la restaurer. Les versions officielles déjà approuvées ne sont pas touchées.`,
-        parent && 'Le bâtiment de la carte extérieure ne mènera plus à cet intérieur.',
+        parent &&
+          (parent === etat.fileId
+            ? 'Le bâtiment de la carte ouverte ne mènera plus à cet intérieur : enregistre-la ensuite.'
+            : 'Le bâtiment de la carte extérieure garde son lien, pour le cas où tu restaures cet intérieur.'),
         moments.length && "Ses événements ne s'ouvrent plus sans elle.",
       ]
   return confirmChoice({
@@ -198,6 +201,9 @@ async function remplacerOuverte(): Promise<void> {
 
 /** The open map's buildings no longer lead into what was deleted. */
 function delier(ids: string[]): void {
-  for (const item of etat.map.items) if (item.interior && ids.includes(item.interior)) item.interior = null
+  const lies = etat.map.items.filter(({ interior }) => interior && ids.includes(interior))
+  if (!lies.length) return
+  snapshotMap()
+  for (const item of lies) item.interior = null
   showMap(false)
 }

@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { newItem, newMap } from '../../../world/map-model'
 import type { MapDocument } from '../../../world/types'
-import { countWord, idDEvenement, idDeCopie, slugify } from '../mots'
+import { ID_CARTE } from '../../client'
+import { countWord, idDEvenement, idDeCarte, idDeCopie, slugify } from '../mots'
 import { lireImport, lireTaille } from './creation'
 import { journalSave } from './journal'
 import { summarizeChanges } from './resume'
@@ -102,6 +103,15 @@ test.each([
   [{ terrain: null }, 'carte abîmée'],
 ])('an import with %j is refused', (defaut, message) => {
   expect(() => lireImport(JSON.stringify({ ...bois, ...defaut }))).toThrow(message)
+})
+
+test('an event with long names has an id that the project takes', () => {
+  const base = idDeCarte('Le vieux camp de bûcherons au bord de la rivière', 'ext-abc123')
+  const pris = new Set<string>()
+  for (let n = 0; n < 12; n++)
+    pris.add(idDEvenement(base, 'Les scientifiques sont arrivés au camp de nuit', id => pris.has(id)))
+  expect([...pris].every(id => ID_CARTE.test(id))).toBe(true)
+  expect(pris.size).toBe(12)
 })
 
 test('ids and counts', () => {

@@ -7,7 +7,7 @@ import { sauvegardes } from './fichiers'
 import { lireListe } from './liste'
 
 const AVERTISSEMENT =
-  'Attention : cette carte a été modifiée ailleurs (Claude ?). Enregistrer écrasera ces changements ; pour les voir, rouvre-la sans enregistrer.'
+  'Attention : cette carte a été modifiée ailleurs (Claude ?). Avant de remplacer ces changements, « Enregistrer » demandera ; pour les voir, rouvre-la sans enregistrer.'
 
 export async function pollProject(): Promise<void> {
   if (document.hidden) return
@@ -17,7 +17,8 @@ export async function pollProject(): Promise<void> {
   if (etat.serverStamp === null) etat.serverStamp = date
   if (date <= etat.serverStamp) return
   if (!etat.dirty) return reloadFromProject(date)
-  etat.serverStamp = date
+  if (date === etat.warnedStamp) return
+  etat.warnedStamp = date
   flashMessage(AVERTISSEMENT)
 }
 

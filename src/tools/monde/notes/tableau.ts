@@ -44,12 +44,25 @@ export class NoteBoard {
     return this.mapId ? `worlds/${this.mapId}.notes.json` : ''
   }
 
+  /** Something is typed in the form that no file holds. */
+  get enCours(): boolean {
+    if (!this.open) return false
+    const { text, status } = saisie(this.ui.popup)
+    const { note } = this.open
+    return (
+      text !== (note?.text ?? '').trim() ||
+      (note !== undefined && status !== undefined && status !== note.status)
+    )
+  }
+
+  /** The form stays open while the same map is read again. */
   async load(mapId: string): Promise<void> {
+    const autre = mapId !== this.mapId
     this.mapId = mapId
     // Notes are the authors': a built game holds none, and its host isn't asked for them.
     const lues = AVEC_PROJET ? await lireNotes(mapId).catch(() => []) : []
     this.list = lues.filter(Boolean)
-    this.close()
+    if (autre || !this.enCours) this.close()
     this.refresh()
   }
 
@@ -153,10 +166,13 @@ export class NoteBoard {
     this.conclure(`Note n° ${this.list.length} enregistrée dans ${this.file}`)
   }
 
-  private async modifier({ id }: MapNote, text: string, status: string): Promise<void> {
+  private async modifier(ouverte: MapNote, text: string, status: string): Promise<void> {
     const ecrite = await this.mutate(notes => {
-      const note = notes.find(autre => autre.id === id)
-      if (note) Object.assign(note, { text, status, updated: new Date().toISOString() })
+      const change = { text, status, updated: new Date().toISOString() }
+      const note = notes.find(({ id }) => id === ouverte.id)
+      if (note) Object.assign(note, change)
+      // somebody has deleted it meanwhile: what was written here isn't lost with it
+      else notes.push({ ...ouverte, ...change })
     })
     if (ecrite) this.conclure('Note mise à jour')
   }
