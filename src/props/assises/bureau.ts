@@ -46,7 +46,7 @@ export function buildDesk(): Group {
   addChamberstick(b, 0.3)
   addBookPile(b, 0.58, BLOTTER, 0.26, 0.25, PILE)
   addClosedBook(b, 0.36, BLOTTER, 0.24, { ry: 1.1, w: 0.15, t: 0.032, d: 0.21 })
-  addFilletBox(b, 0.14, 0.035, 0.14, -0.55, BLOTTER, 0.25, M.dmarble(), { seg: 2 })
+  addFilletBox(b, 0.14, 0.033, 0.14, -0.55, BLOTTER, 0.25, M.dmarble(), { seg: 2 })
   addFilletBox(b, 0.146, 0.006, 0.146, -0.55, 0.813, 0.25, M.gold(), { r: 0.002 })
   addSkull(b, -0.55, 0.819, 0.25, -0.35)
   return finishFurniture(b, 'bureau', {

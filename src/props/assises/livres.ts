@@ -42,6 +42,7 @@ const INKWELL_COLLAR: LatheProfile = [[0.02, 0], [0.02, 0.012], [0.016, 0.012], 
 function bookCoverGeometry(w: number, d: number, t: number, r = 0.007): BufferGeometry {
   const outline = new Shape()
     .moveTo(-w / 2, -d / 2)
+    .lineTo(w / 2 - r, -d / 2)
     .absarc(w / 2 - r, r - d / 2, r, -PI / 2, 0)
     .absarc(w / 2 - r, d / 2 - r, r, 0, PI / 2)
     .lineTo(-w / 2, d / 2)

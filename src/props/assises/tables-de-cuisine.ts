@@ -22,7 +22,6 @@ import {
   board,
   filletBoxGeometry,
   flatDisc,
-  halfSphere,
   hasVertices,
   layFlat,
   planarUv,
@@ -200,7 +199,7 @@ function addWholeVegetables(b: SeatingBuilder): void {
 function addDregsAndSpoon(b: SeatingBuilder): void {
   add(b, flatDisc(0.06, 10).translate(0, 0.0125, 0), food('fond', '#3a2412', 0.6))
   addRod(b, [-0.03, 0.015, 0], [0.13, 0.09, 0.05], 0.005, M.pine())
-  add(b, halfSphere('lower', 0.022, 8, 4).scale(1, 0.4, 1.3).translate(-0.035, 0.022, 0), M.pine(), {
+  add(b, new SphereGeometry(0.022, 8, 6).scale(1, 0.3, 1.3).translate(-0.035, 0.019, 0), M.pine(), {
     smooth: 1,
   })
 }

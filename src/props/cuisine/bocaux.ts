@@ -55,6 +55,8 @@ export function buildJarShelf(variant: number): Group {
     addFloorSpill(b, syrup)
     addWreckage(b)
   }
+  // its collider has its middle where the item stands
+  for (const { geo } of b.parts) geo.translate(0, 0, 0.15)
   return finishFurniture(b, 'étagère à bocaux', { box: [1.4, 0.35] })
 }
 
@@ -69,8 +71,11 @@ function fillShelves(b: FurnitureBuilder, variant: number): void {
       const z = -0.15 + (R() - 0.5) * 0.08
       const specimen = place === 2 ? SPECIMENS[variant][shelf] : undefined
       if (!gap && shelf === SHELVES.length - 1) addShelfCrock(b, x + r, y, r, h, place)
-      else if (!gap)
-        addJar(b, x + r, y, z, r, h, pick(R, preserves), (5 * jars++) % PRESERVE_LABELS, specimen)
+      else if (!gap) {
+        const drawn = pick(R, preserves)
+        // a specimen floats in what one can see through
+        addJar(b, x + r, y, z, r, h, specimen ? 'saumure' : drawn, (5 * jars++) % PRESERVE_LABELS, specimen)
+      }
       x += 2 * r + 0.02 + 0.03 * R()
     }
   }

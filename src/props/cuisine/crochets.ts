@@ -58,7 +58,7 @@ export function buildMeatHooks(variant: number): Group {
   }
   if (variant) addEmptyHooks(b)
   else addGame(b)
-  return finishFurniture(b, variant ? 'crochets vides' : 'crochets à viande', { box: [2, 0.5] })
+  return finishFurniture(b, variant ? 'crochets vides' : 'crochets à viande', { box: [2, 0.5], flat: true })
 }
 
 /** Answers its lowest point. */

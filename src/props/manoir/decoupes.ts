@@ -2,7 +2,16 @@
 
 import { clamp } from '../../shared/maths'
 import type { InteriorFloor, Point2 } from '../../world/types'
-import { itemsOn, measure, roomsOn, storeyOf } from './plan'
+import {
+  cleanPolygon,
+  insetCorners,
+  itemsOn,
+  measure,
+  roomEdges,
+  roomsOn,
+  storeyOf,
+  wallSegments,
+} from './plan'
 import { MANOR_DIMENSIONS } from './style'
 import type { Dressing, Wall, WallCut, WallFrame } from './types'
 
@@ -65,15 +74,20 @@ function spanAlong({ start, corner, d, n }: WallFrame, a: Point2, b: Point2, rea
   return [Math.min(ua, ub), Math.max(ua, ub)]
 }
 
-/** Above a gallery's floor, the wall is the gallery's to dress. */
+/** Above a gallery's floor, the wall is the gallery's to dress, from one of its dressed corners to the next. */
 function mezzanineGaps({ world, e, H }: Dressing, frame: WallFrame, mezzanines: InteriorFloor[]): WallCut[] {
+  const { corner, d, length } = frame
   const gaps: WallCut[] = []
   for (const { id, elevation } of mezzanines) {
     for (const { pts } of roomsOn(world, id)) {
-      for (const [i, a] of pts.entries()) {
-        const span = spanAlong(frame, a, pts[(i + 1) % pts.length], 0.1)
-        if (!span) continue
-        const [u0, u1] = span.map(u => clamp(u, 0, frame.length))
+      const outline = cleanPolygon(pts)
+      const corners = insetCorners(roomEdges(outline, wallSegments(world, id)))
+      for (const [i, a] of outline.entries()) {
+        const next = (i + 1) % outline.length
+        if (!spanAlong(frame, a, outline[next], 0.1)) continue
+        const [u0, u1] = [corners[i], corners[next]]
+          .map(p => clamp(measure(corner, p, d), 0, length))
+          .sort((p, q) => p - q)
         if (u1 - u0 > LEAST_GAP) gaps.push({ u0, u1, y0: elevation - e - MANOR_DIMENSIONS.slab, y1: H + 1 })
       }
     }
@@ -82,15 +96,20 @@ function mezzanineGaps({ world, e, H }: Dressing, frame: WallFrame, mezzanines: 
 }
 
 function openingCuts(
-  { world, storey, e }: Dressing,
-  { corner, d, n, off, length }: WallFrame,
+  { world, storey, e, segments }: Dressing,
+  frame: WallFrame,
   mezzanines: InteriorFloor[],
   galleries: WallCut[],
 ): WallCut[] {
+  const { corner, d, n, off, length } = frame
   const cuts: WallCut[] = []
-  for (const { item, door, sill = 0, top } of [...world.openings.values()].flat()) {
+  /** Near a corner, an opening in the neighbouring wall lies within reach of this one too. */
+  const isHere = (id: string) =>
+    segments.some(({ wall, a, b }) => wall.id === id && spanAlong(frame, a, b, off + 0.35))
+  const all = [...world.openings].flatMap(([id, openings]) => openings.map(opening => ({ id, ...opening })))
+  for (const { id: wall, item, door, sill = 0, top } of all) {
     const upstairs = mezzanines.find(({ id }) => id === storeyOf(item))
-    if (!upstairs && storeyOf(item) !== storey) continue
+    if (!upstairs && (storeyOf(item) !== storey || !isHere(wall))) continue
     const dy = upstairs ? upstairs.elevation - e : 0
     const u = measure(corner, [item.x, item.y], d)
     if (Math.abs(measure(corner, [item.x, item.y], n)) > off + 0.35 || u < -0.5 || u > length + 0.5) continue

@@ -94,8 +94,11 @@ function step(add: Add, { w, d, e0, e1, n }: StairsRecord, k: number, stone: boo
   if (stone) return
 
   const riser = (e1 - e0) / n
-  add(boxAt(RUNNER * w, 0.012, run, 0, top + 0.006, z), runner(), 0.8)
-  add(boxAt(RUNNER * w, riser, 0.012, 0, top - riser / 2, front + 0.03), runner(), 0.7)
+  // over the nosing, and straight down to the next tread
+  const edge = run + TREAD.nosing
+  add(boxAt(RUNNER * w, 0.012, edge, 0, top + 0.006, z + TREAD.nosing / 2), runner(), 0.8)
+  const fall = front + TREAD.nosing + 0.006
+  add(boxAt(RUNNER * w, riser, 0.012, 0, top + 0.012 - riser / 2, fall), runner(), 0.7)
   const rod = new CylinderGeometry(0.008, 0.008, 0.66 * w, 5).rotateZ(Math.PI / 2)
   add(rod.translate(0, top + 0.012, front - 0.01), M.brass(), 0.9)
 }

@@ -73,7 +73,10 @@ export function roomEdges(polygon: readonly Point2[], walls: readonly WallSegmen
     const length = Math.hypot(end[0] - start[0], end[1] - start[1])
     const d: Point2 = [(end[0] - start[0]) / length, (end[1] - start[1]) / length]
     const half = halfThicknessAt((start[0] + end[0]) / 2, (start[1] + end[1]) / 2, walls)
-    return { start, d, n: [-d[1] * turn, d[0] * turn], off: half + CLEARANCE + extra }
+    // two rooms that no wall parts meet without a slit; a storey that has no walls yet is dressed as if it had
+    const open = half === null && walls.length > 0
+    const off = open ? 0 : (half ?? WALL_THICKNESS) + CLEARANCE + extra
+    return { start, d, n: [-d[1] * turn, d[0] * turn], off }
   })
 }
 
@@ -98,9 +101,10 @@ export function measure(from: Point2, to: Point2, axis: Point2): number {
   return (to[0] - from[0]) * axis[0] + (to[1] - from[1]) * axis[1]
 }
 
-function halfThicknessAt(x: number, y: number, walls: readonly WallSegment[]): number {
+/** Null where no wall stands. */
+function halfThicknessAt(x: number, y: number, walls: readonly WallSegment[]): number | null {
   let nearest = WALL_REACH
-  let half = WALL_THICKNESS
+  let half: number | null = null
   for (const { wall, a, b } of walls) {
     const distance = distanceToSegment(x, y, a[0], a[1], b[0], b[1])
     if (distance >= nearest) continue

@@ -39,7 +39,8 @@ export function buildBust(): Group {
   column(b)
   b.add(new PlaneGeometry(0.2, 0.05).rotateY(Math.PI).translate(0, 0.04, -0.2515), cartoucheMaterial())
   bust(b)
-  const wax = new CylinderGeometry(0.012, 0.004, 0.25, 4).translate(0.12, 1, -0.17)
+  // down the edge of the capital's slab
+  const wax = new CylinderGeometry(0.012, 0.004, 0.07, 4).translate(0.12, 1.11, -0.262)
   b.add(wax, furnitureMaterial('cire-noire', '#14100e'))
   return finishFurniture(b, 'buste', { box: [0.56, 0.56] })
 }

@@ -87,7 +87,9 @@ function candleStubs(b: FurnitureBuilder): void {
     const x = 0.7 * (b.R() - 0.5)
     const z = -0.4 - 0.08 * b.R()
     b.cyl(0.025, 0.03, 0.05 + 0.12 * b.R(), 6, x, BASE_TOP, z, wax)
-    b.add(new CylinderGeometry(0.008, 0.004, 0.12 + 0.15 * b.R(), 4).translate(x, 0.91, -0.52), wax)
+    // down the top slab's edge, and no further
+    const run = 0.05 + 0.04 * b.R()
+    b.add(new CylinderGeometry(0.008, 0.004, run, 4).translate(x, BASE_TOP - run / 2, -0.522), wax)
   }
 }
 

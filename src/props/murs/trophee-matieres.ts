@@ -24,14 +24,14 @@ export const TROPHY_MATERIALS = {
     }),
   shell: (n: number) =>
     trophyMaterial(`poils:${n}`, { map: furLocksTexture(n), alphaTest: 0.5, roughness: 1, side: DoubleSide }),
-  ivory: () => furnitureMaterial('ivoire', '#ded3b6', { roughness: 0.3 }),
+  ivory: () => furnitureMaterial('défense', '#ded3b6', { roughness: 0.3 }),
   claw: () => furnitureMaterial('griffe', '#2a2420', { roughness: 0.35 }),
   varnish: () =>
-    finalMaterial('final:meuble:noyer-verni', () =>
+    finalMaterial('final:meuble:noyer-écusson', () =>
       texturedFurnitureMaterial(varnishedWalnutTexture(), { roughness: 0.18, metalness: 0.05 }),
     ),
   catch: () => unlitFurnitureMaterial('reflet-œil', '#fff6e0'),
-  pupil: () => furnitureMaterial('pupille', '#030202', { roughness: 0.04, metalness: 0.2 }),
+  pupil: () => furnitureMaterial('pupille-animale', '#030202', { roughness: 0.04, metalness: 0.2 }),
 }
 
 export function glassEyeMaterial(colour: string): MeshStandardMaterial {

@@ -101,7 +101,7 @@ function addEye(b: FurnitureBuilder, eye: readonly number[], iris: string, slit:
   const pupil = new SphereGeometry(0.52 * radius, 6, 4)
     .scale(slit ? 1.35 : 1, slit ? 0.62 : 1, 0.5)
     .applyQuaternion(new Quaternion().setFromUnitVectors(new Vector3(0, 0, -1), gaze))
-    .translate(...new Vector3(x, y, z).addScaledVector(gaze, 0.62 * radius).toArray())
+    .translate(...new Vector3(x, y, z).addScaledVector(gaze, 0.8 * radius).toArray())
   b.parts.push({ geo: bakeVertexShade(pupil, { y0: 0, y1: 4, dark: 1 }), mat: TROPHY_MATERIALS.pupil() })
 
   const glint = new Vector3(x, y + 0.38 * radius, z)

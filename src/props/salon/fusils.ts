@@ -33,7 +33,10 @@ export function addLongGun(b: FurnitureBuilder, kind: number, x: number, y: numb
   const { action, length, stock, barrel } = GUNS[kind]
   const [wrist, breech, muzzle] = [y + 0.4, y + 0.51, y + length]
   const wood = (points: Profile, depth: number, bevel: number, at: Place) =>
-    b.add(moveTo(salonBoxUv(extrudeToRoom(outline(points), depth, bevel), 0.3), at), stockWalnutMaterial())
+    b.add(
+      moveTo(salonBoxUv(extrudeToRoom(outline(points.map(([px, py]) => [-px, py])), depth, bevel), 0.3), at),
+      stockWalnutMaterial(),
+    )
   wood(PROFILES[stock], 0.026, 0.008, [x, y, z + 0.021])
   b.box(
     stock === 'straight' ? 0.112 : 0.13,

@@ -54,6 +54,8 @@ export function buildGunRack(): Group {
   )
   chain(b)
   cartridgeBelt(b)
+  // its collider has its middle where the item stands
+  for (const { geo } of b.parts) geo.translate(0, 0, 0.14)
   return finishFurniture(b, 'râtelier', { box: [1.5, 0.45] })
 }
 

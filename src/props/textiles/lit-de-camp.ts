@@ -46,13 +46,14 @@ function frame(b: FurnitureBuilder): void {
 /** Lumpy, with a hollow where one lies. */
 function strawMattress(b: FurnitureBuilder): void {
   const lumps = fbm(8921, 4, 2)
-  const mattress = displaceVertices(roundedBlock(0.8, 0.14, 1.88, 0.06, 3), p => {
+  // a finger's breadth inside its collider, or it would show through the sheet
+  const mattress = displaceVertices(roundedBlock(0.775, 0.115, 1.855, 0.05, 3), p => {
     if (p.y > 0)
       p.y +=
         0.05 * (lumps(0.8 * p.x + 0.5, 0.4 * p.z + 0.5) - 0.5) - 0.02 * Math.exp(-((p.z - 0.1) ** 2) / 0.2)
   })
   const ticking = textileMaterial('coutil:paillasse', tickingTexture('paillasse', '#9a9078', '#6a6a70', 8922))
-  addTextilePart(b, mattress.translate(0, 0.33, 0), ticking, { normals: 'smooth', uvBox: 2.5, y1: 0.6 })
+  addTextilePart(b, mattress.translate(0, 0.32, 0), ticking, { normals: 'smooth', uvBox: 2.5, y1: 0.6 })
 }
 
 function sheetAndPillow(b: FurnitureBuilder, woodwork: ClothCollider[]): void {

@@ -34,6 +34,8 @@ const ENDS = [
   { z: 0.98, height: 0.8, bars: 0.25 },
 ]
 const SHEET = { nx: 26, nz: 31 }
+/** A finger's breadth inside what the sheet falls on, or it would show through. */
+const MATTRESS = [0.835, 0.085, 1.875] as const
 /** Where on the mattress it bled, and the stain's radii in the sheet's texture. */
 const WOUND = { x: 0.22, z: 0, ru: 0.16, rv: 0.12 }
 /** `rest` is its height where there is no sheet, `anchor` that of its ends. */
@@ -46,7 +48,7 @@ export function buildIronBed(): Group {
     'coutil:infirmerie',
     tickingTexture('infirmerie', '#c8c2b0', '#7a8290', 8941),
   )
-  addTextilePart(b, roundedBlock(0.86, 0.11, 1.9, 0.04, 3).translate(0, 0.5, 0), ticking, {
+  addTextilePart(b, roundedBlock(...MATTRESS, 0.04, 3).translate(0, 0.5, 0), ticking, {
     uvBox: 2.5,
     y1: 0.7,
   })
@@ -68,7 +70,8 @@ export function buildIronBed(): Group {
     geo: clothSheetMesh(sheet, SHEET.nx, SHEET.nz, { top: 0.6, seed: 8947, dust: 0.15, fold: 8 }),
     mat: textileMaterial('drap:sang', linen, { roughness: 0.9 }),
   })
-  spill(b, g, mattress, sheet[3 * wound + 2])
+  const [w, h, d] = MATTRESS
+  spill(b, g, boxCollider(0, 0.5, 0, w / 2, h / 2, d / 2, 0.04), sheet[3 * wound + 2])
   for (const z of STRAP.at) addBedStrap(b, sheet, z)
   return finishFurniture(b, 'lit de fer', { box: [1, 2], top: 0.58 })
 }

@@ -60,7 +60,7 @@ function reachAt(all: readonly Segment[], mine: Segment, order: number, end: Poi
         inside || all.some(next => next !== other && next.p !== mine.p && runsOn(other, next, end))
       // a little way in: walls that only touched would let light through the seam
       note(passes || i < order ? line - other.half + SEAT : line + other.half)
-    }
+    } else note(0)
   }
   return reach ?? mine.half
 }

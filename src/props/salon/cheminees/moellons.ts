@@ -74,8 +74,8 @@ export function buildStoneFireplace(): Group {
   firebox(b)
   huntingHorn(b)
   for (const [x, z] of [
-    [0.45, -0.12],
-    [0.62, -0.06],
+    [0.45, -0.27],
+    [0.62, -0.25],
   ]) {
     addTurned(b, TANKARD, 10, [x, SHELF, z], pewter())
     b.add(
@@ -83,7 +83,7 @@ export function buildStoneFireplace(): Group {
       pewter(),
     )
   }
-  addChamberstick(b, [0.95, SHELF, -0.12], 0.26, false)
+  addChamberstick(b, [0.95, SHELF, -0.27], 0.26, false)
   for (let k = 0; k < 5; k++) {
     const layer = Math.floor(k / 3)
     addFirewood(b, [-1.25 + 0.12 * (k % 3) + 0.06 * layer, 0.12 + 0.11 * layer, -0.85], -0.42, 0.05, 0.055)
@@ -204,7 +204,7 @@ function huntingHorn(b: FurnitureBuilder): void {
   const coil = new CatmullRomCurve3(
     times(9, k => {
       const r = 0.11 - 0.004 * k
-      return vec([-0.55 + r * Math.cos(0.75 * k), 1.55 + 0.001 * k, -0.15 + 0.6 * r * Math.sin(0.75 * k)])
+      return vec([-0.55 + r * Math.cos(0.75 * k), 1.55 + 0.001 * k, -0.27 + 0.6 * r * Math.sin(0.75 * k)])
     }),
   )
   const end = coil.getPoint(1)
