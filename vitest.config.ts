@@ -1,6 +1,7 @@
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
-import { ARGUMENTS_NAVIGATEUR, trouverNavigateur } from './outils/navigateur.mjs'
+import { trouverNavigateur } from './app/fenetre/navigateur.mjs'
+import { ARGUMENTS_NAVIGATEUR } from './outils/navigateur.mjs'
 
 /** Milliseconds. Only what hangs takes that long, however busy the machine: speed is the benchmarks' business. */
 const PATIENCE = 600_000

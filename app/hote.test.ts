@@ -7,9 +7,9 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { trouverNavigateur } from '../outils/navigateur.mjs'
 import { ouvrirEcran } from './fenetre/ecran-essai'
 import { Fenetre } from './fenetre/fenetre'
+import { trouverNavigateur } from './fenetre/navigateur.mjs'
 import { demarrer } from './hote'
 import { commutateurs } from './serveur/commande'
 import { serveur } from './serveur/http'
@@ -118,6 +118,15 @@ test('a save outlives a browser that is killed the moment after it was made', as
     // The browser itself last: its helpers go when it goes.
     for (const { id } of processInfo.toReversed()) process.kill(id, 'SIGKILL')
     await f.fermee
+  }
+})
+
+test('it opens in full screen unless the player has turned that off', async () => {
+  for (const attendu of ['fullscreen', 'normal']) {
+    const f = await ouvrir(true)
+    await bientot(async () => expect(await etat(f)).toBe(attendu))
+    await dans(f, `localStorage.setItem('vantorel.options', '{"pleinEcran":false}')`)
+    await f.fermer()
   }
 })
 

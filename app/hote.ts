@@ -2,10 +2,10 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import type { Server } from 'node:http'
 import { join } from 'node:path'
-import { trouverNavigateur } from '../outils/navigateur.mjs'
 import { dossierDuJeu } from './fenetre/dossier'
 import { Fenetre, type OptionsFenetre } from './fenetre/fenetre'
 import { verrouiller } from './fenetre/instance'
+import { trouverNavigateur } from './fenetre/navigateur.mjs'
 import { type Commande, commutateurs, PORT } from './serveur/commande'
 
 export interface OptionsHote extends Commande {

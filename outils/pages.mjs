@@ -3,7 +3,8 @@
 // A page says that it is ready with `data-pret` on its <html>; the attribute's text may name the element
 // that is the picture. A page without a script of its own is ready once it is loaded.
 import { chromium } from 'playwright-core'
-import { ARGUMENTS_NAVIGATEUR, trouverNavigateur } from './navigateur.mjs'
+import { trouverNavigateur } from '../app/fenetre/navigateur.mjs'
+import { ARGUMENTS_NAVIGATEUR } from './navigateur.mjs'
 
 const PRET = `'pret' in document.documentElement.dataset ||
   (document.readyState === 'complete' && !document.querySelector('script[type=module]:not([src*="@vite"])'))`

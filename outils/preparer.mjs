@@ -3,7 +3,7 @@ import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { trouverNavigateur } from './navigateur.mjs'
+import { trouverNavigateur } from '../app/fenetre/navigateur.mjs'
 
 const RACINE = fileURLToPath(new URL('..', import.meta.url))
 

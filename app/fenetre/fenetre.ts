@@ -4,7 +4,7 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { demande, regleTouche } from '../serveur/regles'
 import { CLES_GARDEES, Coffre } from './coffre'
-import { type Appel, doublerStockage, injecter, LIAISON, LIAISON_COFFRE } from './injecte'
+import { type Appel, doublerStockage, ecranEtChoix, injecter, LIAISON, LIAISON_COFFRE } from './injecte'
 import { type Charge, Tube } from './tube'
 
 const TITRE = 'Vantorel'
@@ -200,7 +200,8 @@ export class Fenetre {
     const coffre = new Coffre(join(profil, `coffre-${port}.json`))
     await this.attendreOrigine(origin)
     const storageId = { securityOrigin: origin, isLocalStorage: true }
-    for (const [key, value] of Object.entries(coffre.contenu)) {
+    const { entries } = await this.page('DOMStorage.getDOMStorageItems', { storageId })
+    for (const [key, value] of coffre.rendre(new Map(entries))) {
       if (value === null) await this.page('DOMStorage.removeDOMStorageItem', { storageId, key })
       else await this.page('DOMStorage.setDOMStorageItem', { storageId, key, value })
     }
@@ -233,16 +234,16 @@ export class Fenetre {
 
   private async entrerEnScene(): Promise<void> {
     const { result } = await this.page('Runtime.evaluate', {
-      expression: '[screen.availLeft ?? 0, screen.availTop ?? 0, screen.availWidth, screen.availHeight]',
+      expression: `(${ecranEtChoix})()`,
       returnByValue: true,
     })
-    const [x, y, largeur, hauteur] = result.value
+    const { x, y, largeur, hauteur, pleinEcran } = result.value
     await this.poser({
       left: Math.round(x + Math.max(0, largeur - TAILLE.width) / 2),
       top: Math.round(y + Math.max(0, hauteur - TAILLE.height) / 2),
       ...TAILLE,
     })
-    if (this.options.pleinEcran) await this.pleinEcran(true)
+    if (this.options.pleinEcran && pleinEcran) await this.pleinEcran(true)
     await this.page('Page.bringToFront')
   }
 

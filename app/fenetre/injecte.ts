@@ -48,7 +48,7 @@ export function injecter(regle: typeof regleTouche, liaison: string): void {
   })
 }
 
-/** Tells the host of every write to these keys of the page's lasting storage, as soon as it has succeeded. */
+/** Tells the host of every write to the page's lasting storage, to keys that begin like these, once it has succeeded. */
 export function doublerStockage(cles: readonly string[], liaison: string): void {
   const page = window as unknown as Record<string, (message: string) => void>
   const garder = page[liaison]
@@ -57,7 +57,20 @@ export function doublerStockage(cles: readonly string[], liaison: string): void 
     const ecrire = Storage.prototype[methode]
     Storage.prototype[methode] = function (this: Storage, cle: string, valeur?: string) {
       ecrire.call(this, cle, valeur!)
-      if (this === localStorage && cles.includes(cle)) garder(JSON.stringify([cle, this.getItem(cle)]))
+      if (this === localStorage && cles.some(debut => cle.startsWith(debut)))
+        garder(JSON.stringify([cle, this.getItem(cle)]))
     }
   }
+}
+
+/** The room that the screen has for the window, and whether the player wants all of it. */
+export function ecranEtChoix() {
+  const { availLeft = 0, availTop = 0, availWidth, availHeight } = screen as Screen & Record<string, number>
+  let pleinEcran = true
+  try {
+    pleinEcran = JSON.parse(localStorage.getItem('vantorel.options') ?? '{}').pleinEcran !== false
+  } catch {
+    // Settings that can't be read are the defaults.
+  }
+  return { x: availLeft, y: availTop, largeur: availWidth, hauteur: availHeight, pleinEcran }
 }

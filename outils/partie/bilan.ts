@@ -5,6 +5,8 @@ import type { Cartouches, Chiffres } from './types'
 const parArme = ({ pistol, shotgun, rifle }: Cartouches) => `${pistol}/${shotgun}/${rifle}`
 const minutes = (secondes: number) => (secondes / 60).toFixed(1)
 
+const pourCent = (part: number) => `${(100 * part).toFixed(1)} %`
+
 const COLONNES: readonly [titre: string, valeur: (chiffres: Chiffres) => string | number][] = [
   ['minutes', c => minutes(c.secondes)],
   ['+reading', c => minutes(c.lecture)],
@@ -19,6 +21,11 @@ const COLONNES: readonly [titre: string, valeur: (chiffres: Chiffres) => string 
   ['deaths', c => c.morts],
   ['longest lull', c => `${Math.round(c.calme.secondes)} s`],
   ['which ends at', c => c.calme.ou],
+  ['hidden', c => pourCent(c.cache.secondes / c.secondes)],
+  ['in a row', c => `${c.cache.daffilee.toFixed(1)} s`],
+  ['until', c => c.cache.ou],
+  ['black', c => (c.noir ? pourCent(c.noir.part) : '')],
+  ['at', c => c.noir?.ou ?? ''],
 ]
 
 /** Rounds are pistol/shotgun/rifle. Below the table: where he got stuck, and what he had to leave. */

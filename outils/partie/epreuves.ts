@@ -9,8 +9,11 @@ import { Solveur } from '../recit/solveur'
 import { bilan } from './bilan'
 import { regler } from './options'
 import { promener } from './promenade.mjs'
+import { PERDU, regarder } from './regards'
+import { revenir } from './retour'
 import { DELAI, Salle } from './salle'
-import { type Options, Seance } from './seance'
+import { type Options, type Resultat, Seance } from './seance'
+import { appuyerEnsemble } from './souris'
 import type { SorteDeMains } from './types'
 import { visiter } from './visite.mjs'
 
@@ -32,9 +35,14 @@ export const EPREUVES: Readonly<Record<string, (banc: Banc) => Promise<void>>> =
   tactile: banc => premierChapitre(banc, 'tactile', { width: 1280, height: 800 }),
   pages: ouvrirLesPages,
   options: ({ salle, noter }) => regler(salle, noter),
+  souris: ({ salle, noter }) => appuyerEnsemble(salle, noter),
+  regards: ({ salle, noter }) => regarder(salle, noter),
   visite: ({ salle, noter }) => visiter(salle, noter),
+  retour: ({ salle, noter }) => revenir(salle, noter),
   promenade: ({ salle, noter }) => promener(salle, noter),
 }
+/** Chapters that are played outdoors. */
+const DEHORS = new Set(['1', '2', '3', '5'])
 /** That one page keeps busy, with its workers. */
 const PROCESSEURS = 2.5
 
@@ -100,6 +108,16 @@ async function premierChapitre(
   }
 }
 
+/** Out of doors, where trees stand between him and the camera. */
+function verifierVue(depart: string, { chiffres }: Resultat, noter: Noter): void {
+  for (const [chapitre, { cache, secondes }] of Object.entries(chiffres)) {
+    if (!DEHORS.has(chapitre)) continue
+    const bien = cache.secondes < PERDU.temps * secondes && cache.daffilee <= PERDU.daffilee
+    const { ou } = cache
+    noter(`${depart}, chapter ${chapitre}: Dada in sight`, bien, bien ? '' : `hidden at ${ou}`)
+  }
+}
+
 /** After each ending but the last, he takes the menu's offer to play the last chapter again. */
 async function jouer(
   { salle, solveur, noter, hasard }: Banc,
@@ -114,6 +132,7 @@ async function jouer(
       await (i ? seance.rejouer() : commencer(seance))
       const { fin } = await seance.jouer(voulue).finally(() => console.log(bilan(seance.resultat)))
       noter(`${depart} to ending ${voulue}`, fin === voulue, fin === voulue ? '' : `he got ending ${fin}`)
+      verifierVue(depart, seance.resultat, noter)
     }
     noter(`${depart} without an error`, suivi.erreurs === 0)
   } finally {

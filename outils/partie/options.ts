@@ -71,6 +71,12 @@ export async function regler(salle: Salle, noter: Noter): Promise<void> {
     await ouvrirLesOptions(poste, page.url())
     for (const [nom, reglage] of Object.entries(REGLAGES))
       noter(`option ${nom}: after a restart`, await observer(reglage))
+    // As a door does.
+    const chargee = page.waitForEvent('load')
+    await page.evaluate(() => location.replace(`${location.href}&suite`))
+    await chargee
+    const messages = await page.evaluate(() => __hote.join())
+    noter('the window stays on the next map as F11 has made it', !messages.includes('fenetre'), messages)
   } finally {
     await poste.fermer()
   }

@@ -1,6 +1,7 @@
 // One player at one window: the guide chooses, the pilot walks, page after page, until a chapter or the game ends.
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Page } from 'playwright-core'
 import type { EndingId } from '../../src/jeu/types'
 import { attendrePret } from '../pages.mjs'
 import type { Solveur } from '../recit/solveur'
@@ -63,6 +64,7 @@ export class Seance {
     )
     const seance = new Seance(poste, solveur, options)
     await poste.page.exposeFunction('__journal', (ligne: string) => seance.noter(ligne))
+    await preterSouris(poste.page)
     if (!photos) return seance
     mkdirSync(photos, { recursive: true })
     let prises = 0
@@ -182,6 +184,22 @@ export class Seance {
       [`${situer(rapport)}: he ${quoi}, after`, ...this.journal.slice(-DERNIERES)].join('\n  '),
     )
   }
+}
+
+/** It rests in the middle of the window, and the pilot's hands press its buttons. */
+async function preterSouris(page: Page): Promise<void> {
+  const { width, height } = page.viewportSize()!
+  const tenus = new Set<string>()
+  await page.mouse.move(width / 2, height / 2)
+  await page.exposeFunction('__souris', async (button: 'left' | 'right', ...enfonce: boolean[]) => {
+    for (const bas of enfonce) {
+      // One that he still held when the page left comes up first.
+      if (tenus.delete(button)) await page.mouse.up({ button })
+      if (!bas) continue
+      tenus.add(button)
+      await page.mouse.down({ button })
+    }
+  })
 }
 
 function situer({ partie: { chapitre, carte }, chiffres, ou, etage }: Rapport): string {

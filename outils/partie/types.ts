@@ -77,6 +77,10 @@ export interface Chiffres {
   morts: number
   /** The longest stretch in which nothing happened, and where it ended. */
   calme: { secondes: number; ou: string }
+  /** Seconds in which less than half of Dada was to be seen: in all, and the longest stretch and where it ended. */
+  cache: { secondes: number; daffilee: number; ou: string }
+  /** Share of the blackest picture that is as good as black, and where it was taken; null without pictures. */
+  noir: { part: number; ou: string } | null
 }
 
 export interface Pilote {
@@ -88,6 +92,8 @@ export interface Pilote {
   /** Steps until `vrai` holds, for so many seconds at most. With `dessin`, every frame is drawn. */
   jusqua(vrai: () => unknown, secondes: number, dessin?: boolean): Promise<boolean>
   dessiner(): void
+  /** Draws, and answers the share of Dada's body that is hidden and that of the picture that is as good as black. */
+  regarder(): { cache: number | null; noir: number }
 }
 
 declare global {
@@ -95,5 +101,7 @@ declare global {
   var __reglages: Reglages
   /** Node's ears: a line for the log, and a picture of the page as it is. */
   var __journal: (ligne: string) => Promise<void>
+  /** Node's finger on the browser's own mouse: presses a button or lets go of it, in this order. */
+  var __souris: (button: 'left' | 'right', ...enfonce: boolean[]) => Promise<void>
   var __cliche: ((nom: string) => Promise<void>) | undefined
 }

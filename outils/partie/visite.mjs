@@ -44,7 +44,8 @@ class Visiteur {
       for (const nom of touches) await this.page.keyboard.down(nom)
       const vu = await this.jusqua(f, 0.4, arg)
       for (const nom of touches) await this.page.keyboard.up(nom)
-      if (vu) return this.jusqua(() => false, 0.4)
+      // After a text, the action key rests for half a second.
+      if (vu) return this.jusqua(() => false, 0.6)
     }
     throw new Error(`en chemin vers ${but}, jamais ${arg ?? f}`)
   }

@@ -1,11 +1,12 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { CHAPTERS } from '../../src/jeu/etat/chapitres'
 import { gameAtChapter, newGame } from '../../src/jeu/etat/partie'
 import type { MapDocument, MapItem } from '../../src/world/types'
 import { Chantier } from '../cartes/chantier'
-import { cartesDuJeu } from './cartes'
+import { cartesDuJeu, nommes } from './cartes'
+import { arriver, raconter } from './coupure'
 import { relire, relireSurPlace } from './relecture'
-import { type Etat, etatDe, Solveur } from './solveur'
+import { type Action, accomplir, type Etat, etatDe, Solveur } from './solveur'
 
 describe('on a small map', () => {
   const [{ carte: ID }] = CHAPTERS
@@ -104,6 +105,55 @@ describe('the game', () => {
       expect([fini, [...fin.sauves].sort()]).toEqual([true, ['Deputy Jo Pierce', 'Kevin Dawson']])
     },
   )
+
+  /** Something of the story hangs on having heard him, or on the trigger's having fired. */
+  function compte({ sorte, carte, item }: Action): boolean {
+    const { donne, fuite, emmene, soin, requis, kind, fin, to } = item
+    if (sorte !== 'parler' && sorte !== 'declencher') return false
+    const attendu = cartes
+      .get(carte)!
+      .items.some(({ si }) => si && nommes(cartes.get(carte)!, 'trigger', si)[0] === item)
+    return (
+      attendu ||
+      !!(donne || fuite || emmene || soin || requis || fin || to || item.compte) ||
+      /rebours/.test(kind!)
+    )
+  }
+
+  test('a page that is closed in the middle of a text leads on to every ending that the whole text leads to', async () => {
+    const garde = new Map<string, string>()
+    vi.stubGlobal('localStorage', {
+      getItem: (cle: string) => garde.get(cle) ?? null,
+      setItem: (cle: string, texte: string) => garde.set(cle, texte),
+    })
+    const etat = etatDe(newGame())
+    for (const { n } of CHAPTERS) {
+      const { actions, etat: suite } = solveur.jouer(etat)
+      for (const action of actions) {
+        const map = cartes.get(action.carte)!
+        const { name, kind, donne } = action.item
+        if (compte(action)) {
+          const fins = async (coupe: boolean) =>
+            solveur.fins(etatDe(await raconter(map, etat, action.item, { coupe })))
+          const voulues = await fins(false)
+          expect([n, name, voulues]).toEqual([n, name, expect.arrayContaining(['A'])])
+          expect([n, name, await fins(true)]).toEqual([n, name, voulues])
+        }
+        if (action.sorte === 'declencher' && (donne || kind === 'compte à rebours')) {
+          // As older versions left it: it has fired, and nothing came of it.
+          const bloque = { ...etat, faits: new Set([...etat.faits, action.fait]) }
+          expect([n, name, solveur.fins(etatDe(arriver(map, bloque)))]).toEqual([
+            n,
+            name,
+            expect.arrayContaining(['A']),
+          ])
+        }
+        accomplir(action, map, etat)
+      }
+      Object.assign(etat, suite)
+    }
+    vi.unstubAllGlobals()
+  })
 
   test.each([
     ['B', ['Kevin Dawson']],

@@ -2,7 +2,8 @@
 // to, until the chapter ends or nothing is left. Fights are won and nobody gets lost; locks, barriers, furniture
 // and walls are real.
 import { CHAPTERS } from '../../src/jeu/etat/chapitres'
-import type { GameState } from '../../src/jeu/types'
+import { endingFor } from '../../src/jeu/fins/textes'
+import type { EndingId, GameState } from '../../src/jeu/types'
 import type { MapDocument, MapItem, WorldDoor } from '../../src/world/types'
 import { auChapitre, type Cartes, clesDe, destinationDe, deType, estSerrure, nommes, noms } from './cartes'
 import { Plan, type Region } from './plan'
@@ -54,7 +55,8 @@ export interface Sortie {
   par: WorldDoor | MapItem
 }
 
-export function etatDe({ chapitre, carte, objets, faits, pris, morts, sauves }: GameState): Etat {
+export function etatDe(partie: GameState): Etat {
+  const { chapitre, carte, objets, faits, pris, morts, sauves = [], escorte = [], rebours } = partie
   const parCarte = (sorte: string, listes: Record<string, string[]>) =>
     Object.entries(listes).flatMap(([id, items]) => items.map(item => `${id}:${sorte}:${item}`))
   return {
@@ -63,8 +65,8 @@ export function etatDe({ chapitre, carte, objets, faits, pris, morts, sauves }: 
     arrivee: null,
     objets: new Set(objets.map(({ nom }) => nom.toLowerCase())),
     faits: new Set([...Object.keys(faits), ...parCarte('pris', pris), ...parCarte('mort', morts)]),
-    sauves: new Set(sauves),
-    rebours: false,
+    sauves: new Set([...sauves, ...escorte.flatMap(({ o }) => (o.compte && o.name) || [])]),
+    rebours: !!rebours,
   }
 }
 
@@ -79,6 +81,24 @@ export class Solveur {
   plan(carte: string): Plan {
     if (!this.plans.has(carte)) this.plans.set(carte, new Plan(this.cartes.get(carte)!, this.options))
     return this.plans.get(carte)!
+  }
+
+  /** Plays on to the countdown's end: the endings that can still be chosen. */
+  fins(debut: Etat): EndingId[] {
+    let etat = debut
+    while (etat.chapitre < CHAPTERS.length) {
+      const chapitre = this.jouer(etat)
+      if (!chapitre.fini) return []
+      etat = chapitre.etat
+    }
+    const aSauver = this.jouer(etat).actions.filter(({ item }) => item.compte)
+    const choix = [[], ...aSauver.map(({ item }) => [item]), aSauver.map(({ item }) => item)]
+    const fins = choix.flatMap(laisses => {
+      const refus = aSauver.filter(({ item }) => laisses.includes(item)).map(({ fait }) => fait)
+      const { fini, etat: fin } = this.jouer(etat, new Set(refus))
+      return fini ? endingFor([...fin.sauves]) : []
+    })
+    return [...new Set(fins)].sort()
   }
 
   /** Does all that the chapter allows, but for the actions whose fact is in `refus`. */
@@ -261,7 +281,8 @@ function actionDe(item: MapItem, map: MapDocument, etat: Etat): Omit<Action, 'ca
   return { sorte: 'declencher', fait: `${map.id}:${id}`, portee: requis ? PORTEES.bord : 0 }
 }
 
-function accomplir({ fait, sorte, item }: Action, map: MapDocument, etat: Etat): void {
+/** The fact, and what comes of it. */
+export function accomplir({ fait, sorte, item }: Action, map: MapDocument, etat: Etat): void {
   etat.faits.add(fait)
   if (sorte === 'prendre') etat.objets.add((item.name ?? '').toLowerCase())
   if (item.kind === 'compte à rebours') etat.rebours = true

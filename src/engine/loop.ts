@@ -5,7 +5,7 @@ import type { Character } from '../characters/types'
 import { MONSTER_SENSES } from '../creatures/monsters/senses'
 import { trample } from '../effects/air/trample'
 import { updateCharacterWetness } from '../effects/water/wetness'
-import { angleDelta, damp, ramp as ease } from '../shared/maths'
+import { angleDelta, damp, ramp as ease, smoothstep } from '../shared/maths'
 import { Refill } from '../shared/refill'
 import { maskLayers } from './render/see-through'
 import type { Engine, Gait, Gun } from './types'
@@ -81,7 +81,8 @@ export function playerFrame(engine: Engine, step: number): void {
   sightAlongBore(engine)
   for (const key in state.guns) state.guns[key].update(step)
   torch?.update(step, vp.camera)
-  state.fp?.set(state.view ? 0 : Math.min(1, 2.5 * state.fpK))
+  // Not before the camera is in his head, or it would look into an empty collar.
+  state.fp?.set(state.view ? 0 : smoothstep(0.7, 0.9, state.fpK))
 
   // the picture
   listForDepth(engine)
@@ -127,6 +128,7 @@ function sightAlongBore({ state, vp, life, civ, targets, weapons, laser }: Engin
   const live = !life.dead && state.draw >= (weapons[state.weapon].anim?.laser ?? PISTOL_LASER)
   state.dot = live ? targets.cast(_bore.set(bore.origin, bore.dir), 60) : null
   const human = state.dot?.owner?.h
+  civ.inSights = human ?? null
   if (human && state.mode === 'aim') civ.aimed(human)
   if (live && gun.laser)
     laser.set(gun.world(gun.laser, _laser), state.dot?.point ?? null, bore.dir, vp.camera)

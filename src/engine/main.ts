@@ -4,6 +4,7 @@
 import { CircleGeometry } from 'three'
 import { Civilians } from '../creatures/civilians'
 import { Horde } from '../creatures/monsters/horde'
+import { tameStrongLight } from '../effects/image/strong-light'
 import { SoundKit } from '../sons/son-kit'
 import { Viewport } from '../world/render/viewport'
 import { publish } from './api'
@@ -25,6 +26,7 @@ const STEP_MAX = 0.1
 
 /** The stage: a dark hall with a wide floor. Maps bring their own ground and light. */
 function raiseStage(container: HTMLElement): Viewport {
+  tameStrongLight()
   const vp = new Viewport(container, { orbit: false })
   vp.camera.fov = CAM.fov
   vp.camera.far = 80
@@ -41,15 +43,17 @@ function assemble(vp: Viewport): Engine {
   const state = createState()
   const shooter = new EngineShootMode(vp, () => state.target)
   const engine = { vp, state, shooter, world: null, weapons: WEAPONS } as unknown as Engine
-  engine.ground = (x, z) => engine.world?.ground(x, z) ?? 0
+  engine.ground = (x, z, h) => engine.world?.ground(x, z, h) ?? 0
   state.focus = shooter
   shooter.setEnabled(true)
-  shooter.surfaces = () => [vp.floor]
+  // Maps hide it, and blood that falls there lands on their own ground.
+  const floor = () => (vp.floor.visible ? vp.floor : null)
+  shooter.surfaces = () => [floor()].filter(o => o !== null)
 
   const dada = () => state.dada
   const wall = () => shooter.wall?.mesh ?? null
   const standingWall = () => (state.wall ? wall() : null)
-  const surfaces = () => [vp.floor, standingWall()].filter(o => o !== null)
+  const surfaces = () => [floor(), standingWall()].filter(o => o !== null)
   const shared = {
     vp,
     ShootModeClass: EngineShootMode,

@@ -17,7 +17,7 @@ import { GRIP, gunFrame, SUPPORT } from './gear/weapons'
 import { byId } from './hud/panels'
 import { loadWorld } from './level/load-map'
 import { playerFrame } from './loop'
-import { firstPersonHead, installOcclusionDither } from './render/see-through'
+import { fadeAtLens, firstPersonHead, installOcclusionDither } from './render/see-through'
 import { warmUp } from './render/warm-up'
 import { DADA_BUILD } from './state'
 import type { Engine, LongGun as LongGunApi, WeaponRow, WorldRuntime } from './types'
@@ -166,12 +166,14 @@ async function enterMap(engine: Engine, world: WorldRuntime): Promise<void> {
   horde.world = world
   W.pushers ??= []
   W.pushers.push(() => [{ x: position.x, z: position.z, vx: state.vel.x, vz: state.vel.z }])
-  installOcclusionDither(
+  state.thinning = installOcclusionDither(
     W,
     vp.camera,
     () => position,
     () => (state.fpK > 0.3 || state.scope > 0.5 || state.view ? 0 : 1),
+    () => (state.view ? 0 : 1),
   )
+  fadeAtLens(dada.root, W, state.thinning, () => (state.view ? 1 : state.fpK))
   if (map.items.some(item => item.type === 'npc')) bringPeople(engine, world)
   W.reflets?.during(() => showForReflections(engine))
   const toggle = byId('reflets')

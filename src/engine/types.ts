@@ -20,6 +20,7 @@ import type {
   Sprite,
   Vector2,
   Vector3,
+  Vector4,
 } from 'three'
 import type { AimRig } from '../armes/aim'
 import type { GRAB, SLING, Sling, SlingMount } from '../armes/sling'
@@ -133,7 +134,7 @@ export interface ShellCasings {
   /** Kinds of shells that `eject` knows. */
   readonly kinds: readonly string[]
   max?: number
-  ground: ((x: number, z: number) => number) | null
+  ground: ((x: number, z: number, h?: number) => number) | null
   normal: ((x: number, z: number) => Vector3 | null) | null
   onBounce: ((strength: number) => void) | null
   eject(position: Vector3, velocity: Vector3, kind?: string): void
@@ -144,7 +145,8 @@ export interface ShellCasings {
 export interface BulletHoles {
   list: Mesh[]
   puffs: { sprite: Sprite; age: number; v: Vector3 }[]
-  add(point: Vector3, normal: Vector3): void
+  /** A hole in something that may move goes with it. */
+  add(point: Vector3, normal: Vector3, on?: Object3D): void
   update(step: number): void
   clear(): void
 }
@@ -250,6 +252,7 @@ export interface CastHit {
   owner: Shootable | null
   /** `décor` only. */
   surface?: SurfaceKind
+  object?: Object3D
 }
 
 export interface TargetsOptions {
@@ -287,6 +290,8 @@ export interface WorldCast {
   point: Vector3
   normal: Vector3
   surface: SurfaceKind
+  /** None for the ground. */
+  object?: Object3D
 }
 
 /** A built map, as the rest of the engine reaches it. */
@@ -335,6 +340,8 @@ export interface InstanceBuckets {
   actif: boolean
   seaux: InstanceBucket[]
   remplis: number
+  /** Each pass draws only what it sees. */
+  tries?: boolean
 }
 export interface FloorCulling {
   actif: boolean
@@ -593,6 +600,19 @@ export interface Heading {
   time: number
 }
 
+/** What stands between the camera and Dada is thinned by these. */
+export interface OcclusionUniforms {
+  /** The camera, and the cone's radius at the chest. */
+  uOccA: { value: Vector4 }
+  /** The chest, and the strength. */
+  uOccB: { value: Vector4 }
+  /** Metres round the camera in which it goes, and the strength: of crowns, and of low plants. */
+  crowns: Vector2
+  plants: Vector2
+  /** The same for people, who may stand where the camera is. */
+  bodies: Vector2
+}
+
 /** The one record that every part of the engine reads and writes. */
 export interface EngineState {
   dada: Character | null
@@ -682,6 +702,8 @@ export interface EngineState {
   impacts?: ImpactDebris
   footprints?: Footprints
   worldFx?: Object3D[]
+  /** What is left out of the picture before him. */
+  thinning?: OcclusionUniforms
   /** Analog input of the controllers; replaces the keys. */
   manche?: { f: number; l: number } | null
 }
@@ -783,7 +805,7 @@ export interface Engine {
   range: TargetRange
   focus: FocusRenderer
   /** The world's; 0 on the range. */
-  ground(x: number, z: number): number
+  ground(x: number, z: number, h?: number): number
 }
 
 // ------------------------------------------------------------------------------------------------- __player

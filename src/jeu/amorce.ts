@@ -14,7 +14,7 @@ import {
   waitForEngine,
 } from './interface/chargement'
 import { makeElement } from './interface/elements'
-import { prewarmGame, prewarmStep } from './prechauffe'
+import { type PrewarmEntry, prewarmGame, prewarmNextMap, prewarmStep } from './prechauffe'
 import type { GameState } from './types'
 
 /** The clearing with the meteorite. */
@@ -23,6 +23,7 @@ const DECOR_DU_TITRE = 'ext-v3ts4y'
 const params = new URLSearchParams(location.search)
 
 async function amorcer(): Promise<void> {
+  tenirLaPage()
   restoreWindow()
   startLoadingScreen()
   await Promise.all([loadLanguage(), doorStarted()])
@@ -31,9 +32,32 @@ async function amorcer(): Promise<void> {
 
   const titre = titreVoulu(params)
   const aChauffer = await prewarmStep(params, titre)
-  if (aChauffer) await tenter('préchargement', () => jouer(prewarmGame(aChauffer), '&prechauffe'))
+  if (aChauffer) await chauffer(aChauffer)
   else if (titre) await tenter('titre', montrerTitre)
-  else await tenter('jeu', () => jouer(partieVoulue(params)))
+  else await tenter('jeu', () => jouer(partieVoulue(params, revenue())))
+}
+
+/** One map that fails keeps nobody from the others, nor from the title. */
+async function chauffer(entry: PrewarmEntry): Promise<void> {
+  try {
+    await jouer(prewarmGame(entry), '&prechauffe')
+  } catch (error) {
+    console.error('préchargement', entry.carte, error)
+    prewarmNextMap()
+  }
+}
+
+/** The browser's own ways back: none may bring up an old state of the game, or leave it in the middle of a fight. */
+function tenirLaPage(): void {
+  addEventListener('pageshow', ({ persisted }) => persisted && location.reload())
+  // The mouse's side buttons are "back" and "forward".
+  for (const type of ['mousedown', 'mouseup'] as const)
+    addEventListener(type, event => event.button > 2 && event.preventDefault(), true)
+}
+
+function revenue(): boolean {
+  const [visite] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  return ['reload', 'back_forward'].includes(visite?.type)
 }
 
 async function tenter(label: string, depart: () => Promise<void>): Promise<void> {

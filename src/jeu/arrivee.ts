@@ -4,7 +4,7 @@
 import type { Vector3 } from 'three'
 import { SoundKit } from '../sons/son-kit'
 import { setGroundProvider } from '../wounds/shoot'
-import { estUneAide } from './aides'
+import { estUneAide, estUneNappe } from './aides'
 import { brancher } from './boucle'
 import { GamepadController } from './commandes/manette'
 import { reformulerNotes } from './commandes/notes'
@@ -174,7 +174,7 @@ export function hideAids(jeu: Jeu): void {
   jeu.W.group.traverse(object => {
     const item = items.get(object.userData.itemId)
     if (item?.type === 'item') jeu.markers.set(item.id, [...(jeu.markers.get(item.id) ?? []), object])
-    else if (item && estUneAide(item)) object.visible = false
+    else if ((item && estUneAide(item)) || estUneNappe(object)) object.visible = false
   })
   montrerObjets(jeu)
 }

@@ -34,7 +34,10 @@ export function brancher(jeu: Jeu): void {
 
 export function update(jeu: Jeu, step: number): void {
   const { ui, p, P } = jeu
-  if (ui.open || !jeu.pret) return
+  if (ui.open || !jeu.pret) {
+    jeu.occupeT = p.temps
+    return
+  }
   reveiller(jeu)
   jeu.son.update(step)
   if (jeu.cine || p.finale) {
@@ -95,7 +98,9 @@ function compterCartouches(jeu: Jeu): void {
 }
 
 function proposer(jeu: Jeu): void {
-  jeu.target = jeu.busy || jeu.P.moves.act ? null : jeu.near()
+  const { act } = jeu.P.moves
+  if (jeu.busy || act?.kind === 'geste') jeu.occupeT = jeu.p.temps
+  jeu.target = jeu.busy || act ? null : jeu.near()
   jeu.ui.prompt(jeu.target?.prompt ?? null)
   if (jeu.target?.auto) jeu.run(jeu.target)
 }

@@ -1,37 +1,13 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { sessionDEssai } from './dev/faux-moteur'
 import { DEFAULT_OPTIONS, readOptions } from './etat/options'
-import { listSaves, loadCurrentGame, newGame, storageDamaged, writeSave } from './etat/partie'
+import { loadCurrentGame } from './etat/partie'
 import { parerAuxIncidents } from './incidents'
 import { leaveFor } from './interface/chargement'
 
 vi.mock('./interface/chargement', { spy: true })
 
 afterEach(() => localStorage.clear())
-
-it.each([
-  { objets: null },
-  { objets: [null] },
-  { munitions: { pistol: 'x' } },
-  { pris: { carte: 3 } },
-  { chapitre: 9 },
-  { format: 'autre' },
-])('a stored game with %j counts as absent, and is told of', abime => {
-  localStorage.setItem('vantorel.partie', JSON.stringify({ ...newGame(), ...abime }))
-  expect([loadCurrentGame(), storageDamaged()]).toEqual([null, true])
-})
-
-it('a save over a list that was cut off keeps a copy of that list', () => {
-  writeSave(newGame(), 'Radio', {})
-  expect(storageDamaged()).toBe(false)
-  const coupee = localStorage.getItem('vantorel.sauvegardes')!.slice(0, -9)
-  localStorage.setItem('vantorel.sauvegardes', coupee)
-  writeSave(newGame(), 'Radio', {})
-  expect([listSaves().length, JSON.parse(localStorage.getItem('vantorel.sauvegardes.abime')!)]).toEqual([
-    1,
-    coupee,
-  ])
-})
 
 it('settings of the wrong kind give way to the defaults, one by one', () => {
   localStorage.setItem(
@@ -54,4 +30,15 @@ it('a window that loses the focus pauses; one that loses its graphics comes back
   domElement.dispatchEvent(new Event('webglcontextlost'))
   expect(loadCurrentGame()?.arrivee).toMatchObject({ carte: 'essai', x: 12, z: 7 })
   expect(leaveFor).toHaveBeenCalledWith('carte=essai')
+})
+
+it('a game that another window has taken up is left to it', () => {
+  vi.mocked(leaveFor).mockImplementation(() => {})
+  const { jeu } = sessionDEssai([])
+  Object.assign(jeu.P.vp, { renderer: { domElement: document.createElement('canvas') } })
+  parerAuxIncidents(jeu)
+  dispatchEvent(new StorageEvent('storage', { key: 'vantorel.options' }))
+  expect(jeu.pret).toBe(true)
+  dispatchEvent(new StorageEvent('storage', { key: 'vantorel.partie' }))
+  expect([jeu.pret, vi.mocked(leaveFor).mock.lastCall]).toEqual([false, ['titre']])
 })

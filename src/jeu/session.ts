@@ -13,7 +13,7 @@ import * as gens from './recit/gens'
 import * as noms from './recit/gens-noms'
 import * as parole from './recit/gens-parole'
 import * as tir from './recit/gens-tir'
-import { declencheur } from './recit/histoire'
+import { declencheur, rouvrir } from './recit/histoire'
 import * as objets from './recit/objets'
 import * as presence from './recit/presence'
 import { ouvrir, poserCle } from './recit/serrures'
@@ -33,6 +33,7 @@ export class Jeu implements Api {
   sourisArmee = false
   dt = 0
   deadT = 0
+  occupeT = -Infinity
   mistT = 0
   shots = 0
   target: Api['target'] = null
@@ -76,7 +77,11 @@ export class Jeu implements Api {
 
   attach: Api['attach'] = () => arrivee.attach(this)
   hideAids: Api['hideAids'] = () => arrivee.hideAids(this)
-  arrive: Api['arrive'] = () => arrivee.arrive(this)
+  arrive: Api['arrive'] = () => {
+    voyage.verifierArrivee(this)
+    rouvrir(this)
+    arrivee.arrive(this)
+  }
   update: Api['update'] = step => update(this, step)
   key: Api['key'] = event => key(this, event)
   pointer: Api['pointer'] = event => pointer(this, event)
@@ -108,7 +113,7 @@ export class Jeu implements Api {
   ouvrir: Api['ouvrir'] = lock => ouvrir(this, lock)
   poserCle: Api['poserCle'] = (lock, cle) => poserCle(this, lock, cle)
   prendre: Api['prendre'] = item => objets.prendre(this, item)
-  ajouter: Api['ajouter'] = item => objets.ajouter(this, item)
+  ajouter: Api['ajouter'] = (...items) => objets.ajouter(this, ...items)
   donner: Api['donner'] = names => objets.donner(this, names)
   armsOwned: Api['armsOwned'] = () => objets.armsOwned(this)
 

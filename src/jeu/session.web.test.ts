@@ -144,21 +144,64 @@ describe('what Dada is offered', () => {
       "Utiliser : sheriff's star",
     ],
     ['no countdown without its item', [{ type: 'trigger', kind: 'compte à rebours' }], undefined],
+    [
+      'nothing behind his back',
+      [
+        { ...cle, y: 9 },
+        { ...radio, y: 8.6 },
+      ],
+      undefined,
+    ],
   ])('%s', (_, items, texte) => {
     const { jeu, poser } = sessionDEssai(items)
     poser(10, 10)
     expect(jeu.near()?.prompt?.texte).toBe(texte)
   })
 
-  test('somebody in front wins over an item behind only with something new to say', () => {
-    const { jeu, poser } = sessionDEssai([{ ...cle, y: 8.6 }])
-    const jo = {
-      o: { id: 'jo', name: 'Jo', behavior: 'parle', texte: 'Salut' },
+  const jo = (plus: Partial<MapItem> = {}) =>
+    ({
+      o: { id: 'jo', name: 'Jo', behavior: 'parle', texte: 'Salut', ...plus },
       x: 10,
       z: 11.7,
       routine: { kind: 'still' },
-    } as MapNpc
-    jeu.people = () => [jo]
+    }) as MapNpc
+
+  test('a companion with nothing new to say leaves the key to all else, and speaks when he faces her', () => {
+    const { jeu, poser } = sessionDEssai([{ ...radio, y: 13 }])
+    jeu.people = () => [jo({ suit: 'oui' })]
+    const offert = (neuf: boolean, z: number, yaw: number) => {
+      jeu.aDire = () => neuf
+      poser(10, z, yaw)
+      return jeu.near()?.prompt?.texte
+    }
+    expect([
+      offert(true, 11.3, 0),
+      offert(false, 11.3, 0),
+      offert(false, 10, 0),
+      offert(false, 10, 1),
+    ]).toEqual(['Parler : Jo', 'Radio — sauvegarder', 'Parler : Jo', undefined])
+  })
+
+  test('the action key rests for half a second after a text', () => {
+    const { jeu } = sessionDEssai([])
+    const tire = () => {
+      const event = touche('e')
+      jeu.key(event)
+      return !event.defaultPrevented
+    }
+    jeu.ui.open = { kind: 'texte', key: () => {} }
+    jeu.update(0.1)
+    jeu.ui.open = null
+    const vu = Array.from({ length: 6 }, () => {
+      jeu.update(0.1)
+      return tire()
+    })
+    expect(vu).toEqual([false, false, false, false, true, true])
+  })
+
+  test('somebody in front wins over an item beside him only with something new to say', () => {
+    const { jeu, poser } = sessionDEssai([{ ...cle, x: 8.6 }])
+    jeu.people = () => [jo()]
     poser(10, 10)
     for (const [neuf, texte] of [
       [true, 'Parler : Jo'],
@@ -212,6 +255,16 @@ describe('taking things', () => {
     expect([notes, jeu.near()]).toEqual([[note], null])
   })
 
+  test('one note names all that he is given', () => {
+    const { jeu, notes } = sessionDEssai([
+      { type: 'item', kind: 'clé', name: 'Pass' },
+      { type: 'item', kind: 'soin', name: 'First Aid Kit', qty: 2 },
+      { type: 'item', kind: 'soin', name: 'First Aid Kit' },
+    ])
+    jeu.donner('Pass; First Aid Kit; First Aid Kit')
+    expect([notes, jeu.p.soins]).toEqual([['Pris : Pass, First Aid Kit × 2, First Aid Kit'], 3])
+  })
+
   test('the hand stops at the height of the thing, and he squats for what lies lower than the clip reaches', () => {
     const profil: HandProfile = {
       rows: [
@@ -243,7 +296,7 @@ describe('taking things', () => {
   test('killed while he opens a door, he still gets the death menu, and the door stays shut', async () => {
     const { jeu, poser, agir, corps } = maison([{ type: 'door', key: "Sheriff's Star" }])
     corps.gestes = true
-    poser(10, 11)
+    poser(10, 11, Math.PI)
     const action = agir()
     jeu.P.life.set(0)
     jeu.update(0.1)
@@ -261,7 +314,7 @@ describe('doors', () => {
     ]
     const { jeu, poser, agir } = maison(items)
     const barre = ({ W } = jeu) => W.obstacles.cast(10, 11, 10, 9, 'f0') < 1
-    poser(10, 11)
+    poser(10, 11, Math.PI)
     porter(jeu.p, 'Doe')
     await agir()
     expect([jeu.locked.length, barre(), jeu.near()?.prompt]).toEqual([
@@ -323,7 +376,7 @@ describe('doors', () => {
     await action
     const suite = { chapitre: 5, carte: 'ext-v3ts4y--camp-overrun', annonce: true }
     expect(loadCurrentGame()).toMatchObject({ ...suite, arrivee: null })
-    expect(listSaves()).toMatchObject([{ id: 'auto-ch5', partie: suite }])
+    expect(listSaves()).toMatchObject([{ id: `auto-ch5-${jeu.p.creee}`, partie: suite }])
   })
 
   test('when storage refuses the record he is told, and stays in his chapter on his map', async () => {

@@ -2,7 +2,7 @@
 
 import { SoundKit } from '../sons/son-kit'
 import type { MapDocument } from '../world/types'
-import { estUneAide } from './aides'
+import { estUneAide, estUneNappe } from './aides'
 import { GamepadController } from './commandes/manette'
 import { TouchControls } from './commandes/tactile'
 import { chapterByNumber } from './etat/chapitres'
@@ -10,6 +10,7 @@ import { currentLocale, onLanguageChange, translate } from './etat/langue'
 import { inDesktopApp } from './etat/options'
 import {
   formatPlayTime,
+  gameOver,
   listSaves,
   loadCurrentGame,
   saveCurrentGame,
@@ -150,7 +151,8 @@ export class Titre {
   /** Two lines, and what the button does; nothing for one that is disabled. */
   private entrees(): [[string, string], (() => void) | null][] {
     const partie = loadCurrentGame()
-    const enCours = partie && !partie.fin && (partie.temps > ENTAMEE || partie.chapitre > 1) ? partie : null
+    const enCours =
+      partie && !gameOver(partie) && (partie.temps > ENTAMEE || partie.chapitre > 1) ? partie : null
     const n = listSaves().length
     const quitter = inDesktopApp
       ? () => close()
@@ -262,7 +264,7 @@ function centreDe({ items, size }: MapDocument): { x: number; y: number; scale?:
 function cacherAides({ world: { W, map } }: Moteur): void {
   const aides = new Set(map.items.filter(estUneAide).map(({ id }) => id))
   W.group.traverse(object => {
-    if (aides.has(object.userData.itemId)) object.visible = false
+    if (aides.has(object.userData.itemId) || estUneNappe(object)) object.visible = false
   })
 }
 

@@ -133,8 +133,8 @@ export interface GameState {
   escorte?: EscortEntry[]
   rebours?: { reste: number; carte: string; at: string; fini?: boolean; sauves?: string[] }
   fin?: { id: EndingId; sauves: string[]; temps: number; date: string }
-  /** An epilogue that is still to be played after the reload. */
-  finale?: { id: EndingId; etape: 'cratere' }
+  /** What is still to be seen of the ending: the dawn on the road, the crater, the end titles. */
+  finale?: { id: EndingId; etape: 'route' | 'cratere' | 'generique' }
   /** The record of a shader pre-warm run; never stored. */
   prechauffe?: true
 }
@@ -235,6 +235,8 @@ export interface LockRecord {
   /** What turns when the world built no `leaves`; its first child is the board. */
   pivot?: Object3D
   leaves?: HingedLeaf[]
+  /** A root wall stands in the place of these: out of sight, they stop what is shot and seen until it is blown. */
+  remplaces?: HingedLeaf[]
   gate?: WorldGate
   /** Yaw of `pivot` when shut. */
   th0: number
@@ -366,6 +368,8 @@ export interface Spawner {
   ecarte?: boolean
   /** The bodies that have been ordered, by member. */
   prep?: Map<number, { attente: Promise<unknown>; assemble: boolean }>
+  /** A worker has failed: the page builds the rest, at the cost of a halt, or the story would wait for them for ever. */
+  surLaPage?: boolean
   /** Play time before which a slot that was in view isn't tried again. */
   vuT?: number
   /** The direction in which the search for a hiding place starts. */
@@ -554,6 +558,8 @@ export interface Jeu {
   termine: boolean
   dt: number
   deadT: number
+  /** Play time at which a screen, an action or its gesture last had him. */
+  occupeT: number
   /** The engine's count when last seen. */
   shots: number
   target: InteractionTarget | null
@@ -575,6 +581,8 @@ export interface Jeu {
   profil?: HandProfile
   /** The gesture whose moment an action waits for. */
   gesteEnCours?: { act: MoveAct | null; abandon(): void }
+  /** While something is handed over before a text: what is to be seen and heard of it after the last page. */
+  apresTexte?: (() => void)[] | null
   /** Dada's last place outside every barrier. */
   free?: PositionXZ
   mistT: number
@@ -650,7 +658,7 @@ export interface Jeu {
   ouvrir(lock: LockRecord): Promise<void>
   poserCle(lock: LockRecord, key: string): Promise<void>
   prendre(item: StoryItem): Promise<void>
-  ajouter(item: StoryItem): void
+  ajouter(...items: StoryItem[]): void
   donner(names: string): void
 
   // people

@@ -229,6 +229,8 @@ export const ITEM_TYPES: Readonly<Record<string, ItemTypeInfo>> = {
         'lanterne',
         'bougies',
         'autel de route',
+        'indice',
+        'traces',
         'boîte aux lettres',
         'météorite',
         'fragment de météorite',

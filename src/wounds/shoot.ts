@@ -7,6 +7,7 @@ import {
   type Mesh,
   type Object3D,
   Raycaster,
+  type SkinnedMesh,
   type Vector3,
 } from 'three'
 import type { Character } from '../characters/types'
@@ -34,7 +35,8 @@ export { installFireDebugHook } from './damage/fire-hook'
 export { CALIBRES, HitReactor }
 
 const BLEED_SPEEDS = [1, 5, 10, 30]
-/** Milliseconds a frame for work that can wait. */
+/** Milliseconds a frame for what a shot left to do, and for work that can wait. */
+const SHOT_BUDGET = 4
 const TASK_BUDGET = 6
 /** Bleeding decals that are painted in a frame, and how often each is. */
 const DECAL_REDRAWS = 3
@@ -84,6 +86,12 @@ export class ShootMode implements T.ShootMode {
   gaits: T.InjuredGait | null = null
   disposed = false
 
+  /** A shot fell since the last frame. */
+  private justShot = false
+  /** What the last shot takes off. */
+  private severing: (() => void)[] = []
+  /** Insides that the graphics card doesn't have yet. */
+  private readonly unseen = new Set<Object3D>()
   private clockT: number | null = null
   private warped = 0
   private statusT = 0
@@ -137,13 +145,29 @@ export class ShootMode implements T.ShootMode {
 
   // ------------------------------------------------------------------------------------- lasting state
 
-  applyLimbs(hit: T.HitRecord): T.InjuryReport | null {
-    return commands.applyLimbs(this, hit)
+  applyLimbs(hit: T.HitRecord, shot = false): T.InjuryReport | null {
+    this.severNow()
+    return commands.applyLimbs(this, hit, shot)
   }
   severAt(key: T.CutKey, sever: T.SeverPoint, hit: T.HitRecord | null): void {
+    this.severNow()
     commands.severAt(this, key, sever, hit)
   }
+  severSoon(key: T.CutKey, sever: T.SeverPoint, hit: T.HitRecord): void {
+    this.justShot = true
+    this.severing.push(() => commands.severAt(this, key, sever, hit))
+  }
+  /** Fits walls for as long as a frame has time; true when all stand. */
+  private wallUp(): boolean {
+    const start = performance.now()
+    while (this.damage?.wallStep()) if (performance.now() - start > SHOT_BUDGET) return false
+    return true
+  }
+  private severNow(): void {
+    for (const sever of this.severing.splice(0)) sever()
+  }
   amputate(key: T.LimbKey, at: { bone: string; t: number }): T.CutPlane | null {
+    this.severNow()
     return commands.amputate(this, key, at)
   }
   addHoles(holes: T.Hole[]): void {
@@ -152,15 +176,22 @@ export class ShootMode implements T.ShootMode {
     this.horsCouche()
   }
   closeHoles(holes: T.Hole[]): void {
+    this.severNow()
     commands.closeHoles(this, holes)
   }
   clearMarks(): void {
+    this.severing.length = 0
     commands.clearMarks(this)
   }
 
   // --------------------------------------------------------------------------------- another character
 
   sync(): void {
+    this.severNow()
+    this.catchUp()
+  }
+
+  private catchUp(): void {
     const pending = this.pendingSync
     this.pendingSync = null
     if (pending) for (const _ of pending);
@@ -171,7 +202,9 @@ export class ShootMode implements T.ShootMode {
   syncStep(): boolean {
     if (!this.pendingSync && this.getCharacter() === this.char) return false
     this.pendingSync ??= this.syncSteps()
-    if (!this.pendingSync.next().done) return true
+    const { done } = this.pendingSync.next()
+    this.horsCouche()
+    if (!done) return true
     this.pendingSync = null
     return false
   }
@@ -197,7 +230,7 @@ export class ShootMode implements T.ShootMode {
       const built = build(character)
       const parts = Array.isArray(built) ? built : yield* built
       for (const part of parts) {
-        if (part.mesh) this.group.add(part.mesh)
+        if (part.mesh) this.hold(part.mesh)
         // Healing between two steps makes a new one.
         this.damage!.addInterior(part)
         this.interior.push(part)
@@ -205,6 +238,23 @@ export class ShootMode implements T.ShootMode {
     }
     this.damage!.prepare()
     while (stockRoom() || stockSheets()) yield
+  }
+
+  /**
+   * The graphics card gets the insides one in a frame, by a drawing of nothing. Otherwise the first wound would wait
+   * until it has them all.
+   */
+  private hold(mesh: SkinnedMesh): void {
+    const { unseen } = this
+    const { onBeforeRender, onAfterRender } = mesh
+    this.group.add(mesh)
+    unseen.add(mesh)
+    mesh.onBeforeRender = (_renderer, _scene, _camera, { drawRange }) => void (drawRange.count = 0)
+    mesh.onAfterRender = (_renderer, _scene, _camera, { drawRange }) => {
+      drawRange.count = Infinity
+      unseen.delete(mesh)
+      Object.assign(mesh, { onBeforeRender, onAfterRender })
+    }
   }
 
   private newReactor(character: Character): HitReactor {
@@ -224,12 +274,16 @@ export class ShootMode implements T.ShootMode {
   // ------------------------------------------------------------------------------------------- frames
 
   update(step: number): void {
-    this.sync()
-    this.runTasks()
+    this.catchUp()
+    // Shot, cut and drawing fall into one frame: what else there is to do begins with the next.
+    if (this.justShot) this.justShot = false
+    else if (!this.severing.length) this.runTasks()
+    // A limb takes its share of walls and bones along: those come first, and then it comes off.
+    else if (this.wallUp() && !this.damage?.flushInteriors()) this.severNow()
     if (this.char) this.gaits?.apply(this.char.bones, step)
     this.stepBlood(step * this.bleedSpeed)
     this.applyBlood(step)
-    this.reactor?.update(step)
+    this.react(step)
     // Blood leaves a wound where this frame's pose has it.
     if (this.drips.length) this.char?.root.updateMatrixWorld(true)
     for (const part of this.interior) part.update?.(step)
@@ -244,22 +298,30 @@ export class ShootMode implements T.ShootMode {
     this.refreshStatus(step)
   }
 
+  /** A body that loses a limb falls without it. */
+  private react(step: number): void {
+    const { reactor, severing } = this
+    if (!reactor) return
+    const { killQ } = reactor
+    if (severing.length) reactor.killQ = null
+    reactor.update(step)
+    if (severing.length) reactor.killQ ??= killQ
+  }
+
   defer(task: () => void): void {
     this.tasks.push(task)
   }
   deferNow(task: () => void): void {
+    this.justShot ||= !this.urgent.length
     this.urgent.push(task)
   }
 
-  /** All urgent tasks; in a frame without any, normal ones until the budget in milliseconds is spent. */
-  runTasks(budget = TASK_BUDGET): void {
+  /** Urgent tasks, or in a frame without any, normal ones: at least one, until the milliseconds are spent. */
+  runTasks(): void {
     const start = performance.now()
-    if (this.urgent.length) {
-      while (this.urgent.length) this.urgent.shift()!()
-      return
-    }
-    while (this.tasks.length) {
-      this.tasks.shift()!()
+    const [tasks, budget] = this.urgent.length ? [this.urgent, SHOT_BUDGET] : [this.tasks, TASK_BUDGET]
+    while (tasks.length) {
+      tasks.shift()!()
       if (performance.now() - start > budget) return
     }
   }
@@ -295,11 +357,13 @@ export class ShootMode implements T.ShootMode {
 
   /** Takes what has nothing to draw out of every pass, and the insides of a whole body. */
   horsCouche(): void {
-    const { damage, amputations, caps, reactor } = this
+    const { damage, amputations, caps, reactor, unseen } = this
     const whole = !damage?.prisms.length && !amputations.length && !caps.length && !reactor?.cuts.length
+    const [next] = unseen
     for (const child of this.group.children) {
       if (!isDrawn(child)) continue
-      const out = isEmpty(child) || (whole && this.interior.some(({ mesh }) => mesh === child))
+      const hidden = whole && child !== next && this.interior.some(({ mesh }) => mesh === child)
+      const out = isEmpty(child) || hidden
       const { userData, layers } = child
       if (out === Boolean(userData.horsCouche)) continue
       userData.horsCouche = out
@@ -450,6 +514,7 @@ export class ShootMode implements T.ShootMode {
       part.dispose?.()
     }
     this.interior = []
+    this.unseen.clear()
   }
 
   dispose(): void {

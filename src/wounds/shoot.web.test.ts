@@ -50,6 +50,11 @@ const at = (x: number, y: number) => new Vector3(x, y, 2)
 const step = (frames = 1) => {
   for (let i = 0; i < frames; i++) shooter.update(1 / 60)
 }
+/** Until the last shot has left nothing to do that can't wait. */
+const settle = () => {
+  do step()
+  while (shooter.urgent.length)
+}
 
 it('opens a channel, marks both ends, bleeds, and heals without a trace', () => {
   const whole = body!.mesh.geometry
@@ -57,12 +62,14 @@ it('opens a channel, marks both ends, bleeds, and heals without a trace', () => 
   expect(report).toMatchObject({ mark: true, dead: false, down: false, limp: { 'arm.L': 'ok' } })
   expect(report.bleed).toHaveLength(1)
   expect(body!.mesh.geometry).not.toBe(whole)
-  expect(shooter.spatter!.last).toMatchObject({ jets: 2, k: 1 })
-  expect(shooter.marks).toHaveLength(0)
-  step()
-  expect([shooter.marks.length, shooter.bleeds.length, shooter.drips.length]).toEqual([2, 2, 1])
   // The way is open now: the same ray meets nothing on its way in.
   expect(shooter.fireRay(at(0.06, 1.12), AHEAD)).toBe(null)
+  expect(shooter.spatter!.last).toMatchObject({ jets: 2, k: 1 })
+  // The frame of the shot has enough to do.
+  step()
+  expect(shooter.marks).toHaveLength(0)
+  settle()
+  expect([shooter.marks.length, shooter.bleeds.length, shooter.drips.length]).toEqual([2, 2, 1])
   step(60)
   expect(shooter.blood!.lost).toBeGreaterThan(1)
   expect(shooter.pools!.ml).toBeGreaterThan(0)
@@ -79,6 +86,7 @@ it('draws only what there is to see', () => {
   const { walls } = shooter.damage!
   expect(walls.layers.mask).toBe(0)
   shooter.fireRay(at(0.06, 1.12), AHEAD)
+  settle()
   expect(walls.layers.mask).toBe(1)
   shooter.clearMarks()
   step()
@@ -155,6 +163,35 @@ it('shoots a hat off the head, and then hits the hat', () => {
   expect(shooter.loose).toEqual([])
 })
 
+it('marks the head under a hat where a shot went in and where it came out', () => {
+  const { x, y, z } = body!.bones.head!.getWorldPosition(new Vector3())
+  const report = shooter.fireRay(new Vector3(x + 0.02, y + 0.24, 2), AHEAD) as BodyReport
+  expect(report).toMatchObject({ through: 1, knocked: ['hat'] })
+  while (shooter.urgent.length || shooter.tasks.length) step()
+  const sides = shooter.marks.map(({ geometry }) => {
+    geometry.computeBoundingBox()
+    return Math.sign(geometry.boundingBox!.getCenter(new Vector3()).z - z)
+  })
+  expect(sides.sort()).toEqual([-1, 1])
+})
+
+it('takes a limb off in the frames after the shot, and fells the body without it', () => {
+  const knee = body!.rig.J.knee_L
+  shooter.setSize(4)
+  const report = shooter.fireRay(at(knee.x, 0.7), AHEAD) as BodyReport
+  expect(report).toMatchObject({ down: true, limp: { 'leg.L': 'severed' } })
+  step()
+  expect([shooter.pieces.length, shooter.reactor!.corpse]).toEqual([0, null])
+  for (let i = 0; i < 20 && !shooter.pieces.length; i++) step()
+  expect(shooter.pieces).toHaveLength(1)
+  expect(shooter.reactor!.state).toBe('fall')
+  // Whoever acts on the body before that finds it as the shot left it.
+  shooter.clearMarks()
+  shooter.fireRay(at(knee.x, 0.7), AHEAD)
+  shooter.sync()
+  expect(shooter.pieces).toHaveLength(1)
+})
+
 it('closes healed channels, and no others', () => {
   shooter.fireRay(at(0.06, 1.12), AHEAD)
   const [first] = shooter.damage!.holes
@@ -181,7 +218,7 @@ it('scratches as far as claws reach', () => {
   shooter.sync()
   expect(shooter.scratch(at(0, 1.3), AHEAD)).toBe(null)
   expect(shooter.scratch(new Vector3(0, 1.3, 1), AHEAD)?.bone).toBe('spine')
-  step()
+  settle()
   expect(shooter.marks).toHaveLength(3)
   expect(shooter.blood!.sources).toMatchObject([{ label: 'griffure' }])
 })
@@ -268,7 +305,8 @@ it('leaves no texture behind when a limb that carried marks is cleared away', ()
     draw(2)
     const knee = body!.bones['shin.L'].getWorldPosition(new Vector3())
     shooter.fireRay(at(knee.x, knee.y - 0.12), AHEAD)
-    draw(5)
+    do draw(1)
+    while (shooter.urgent.length)
     shooter.severAt('leg.L', { bone: 'thigh.L', t: 0.6 }, null)
     draw(5)
     // Newer marks push these off the body, while the piece still shows them.

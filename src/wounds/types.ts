@@ -317,6 +317,8 @@ export interface InteriorPart {
   cut?: boolean
   onDamage?: (damage: HoleDamage) => void
   update?: (step: number) => void
+  /** The body gets up: what lies on the ground stays there. */
+  rise?: () => void
   reset?: () => void
   dispose?: () => void
 }
@@ -354,6 +356,7 @@ export interface HoleDamage {
   rebuild(): void
   addInterior(part: InteriorPart): void
   flushInteriors(): boolean
+  wallStep(): boolean
   addCut(cut: CutPlane): void
   removeRegions(rects: UvRect[], bone?: number): void
   /** Null when nothing changes. */
@@ -826,15 +829,17 @@ export interface ShootMode {
   disposeInterior(): void
   dispose(): void
 
-  /** Work for later frames, a few milliseconds in each; and for the very next one, whatever it takes. */
+  /** Work for later frames, a few milliseconds in each; and what a shot leaves to do, which comes first. */
   defer(task: () => void): void
   deferNow(task: () => void): void
   newDamage(character: Character): HoleDamage
 
   // Lasting state.
   clearMarks(): void
-  applyLimbs(hit: HitRecord): InjuryReport | null
+  /** What a `shot` takes off comes off in the next frames. */
+  applyLimbs(hit: HitRecord, shot?: boolean): InjuryReport | null
   severAt(key: CutKey, sever: SeverPoint, hit: HitRecord | null): void
+  severSoon(key: CutKey, sever: SeverPoint, hit: HitRecord): void
   amputate(key: LimbKey, at: { bone: string; t: number }): CutPlane | null
   addHoles(holes: Hole[]): void
   closeHoles(holes: Hole[]): void

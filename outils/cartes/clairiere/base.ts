@@ -11,7 +11,8 @@ import { Chantier, cap, cercle, collines, dans, jalons, pres } from '../chantier
 export const METEORITE: Point2 = [37.77, 36.3]
 /** Degrees: from the meteorite to the landing, which will be the camp's street. */
 export const AXE_DU_CAMP = 125
-const SILLON: Point2[] = [
+/** The furrow, from the crater outwards. */
+export const SILLON: Point2[] = [
   [46, 29.6],
   [55, 23],
   [65, 15.6],
@@ -82,6 +83,10 @@ const CLOTURES: Point2[][] = [
 /** The hunters' camp, on the marsh's east shore. */
 export const CABANE = { x: 127.5, y: 36.5 }
 export const PLACE = { x: 81, y: 66, rx: 13, ry: 9.5 }
+/** Where a bicycle can lie in sight of the start. */
+export const FOSSE = { x: 153, y: 116.7 }
+/** At the mouth of the hunters' path, facing whoever comes up the road. */
+const ECRITEAU = { x: 125.2, y: 99.8, rot: 131 }
 
 export function clairiere(): MapDocument {
   const lieu = new Chantier('exterieur', {
@@ -105,6 +110,7 @@ export function clairiere(): MapDocument {
   chantierForestier(lieu)
   abords(lieu)
   sentier(lieu)
+  lieu.retire(({ type, x, y }) => type === 'bush' && Math.hypot(x - ECRITEAU.x, y - ECRITEAU.y) < 3.5)
   return lieu.map
 }
 
@@ -157,6 +163,10 @@ function terrain(lieu: Chantier): void {
     .sol('boue', (x, y) => loin(x, y) < 11.5 + 3 * mottes(x, y))
     .sol('gravier', (x, y) => surPlace(x, y) < 1 + 0.2 * mottes(x, y))
     .sol('boue', (x, y) => surPlace(x, y) < 0.8 && mottes(x, y) > 0.3)
+    // no grass on the hunters' path, nor before its sign: one sees where it goes; nor in the ditch where one starts
+    .sol('terre', pres(SENTIER, 2.2))
+    .sol('terre', (x, y) => Math.hypot(x - FOSSE.x, y - FOSSE.y) < 2.8)
+    .sol('terre', pres(SENTIER.slice(0, 2), 4))
     .sol('gravier', pres(ROUTE, 2.6))
     .sol('gravier', pres(GRAND_ROUTE, 5.5))
     .sol('boue', (x, y) => pres(SENTIER, 1.6)(x, y) && mottes(x, y) > 0.1)
@@ -406,6 +416,7 @@ function abords(lieu: Chantier): void {
 /** Narrow between boulders and young growth, then wide at the marsh, where the hunters have their camp. */
 function sentier(lieu: Chantier): void {
   lieu.pose('path', { name: "Hunters' Path", kind: 'sentier', width: 3.4, pts: SENTIER })
+  lieu.pose('prop', { kind: 'panneau', variant: 3, ...ECRITEAU })
   lieu.pose('tree', { kind: 'épinette', etat: 'arraché', x: 135.4, y: 55, rot: 320, scale: 0.9 })
   lieu.semer('rock', 'gros rocher', [
     [142.4, 78.6, { scale: 1.5, rot: 20 }],

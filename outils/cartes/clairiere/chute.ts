@@ -5,7 +5,7 @@ import type { MapDocument } from '../../../src/world/types'
 import { Chantier, cap, cercle } from '../chantier'
 import { dire, JO_ARMEE, pages } from '../distribution'
 import { allumer, BRAISE, LANTERNE, luire } from '../lueurs'
-import { CABANE, clairiere, METEORITE } from './base'
+import { CABANE, clairiere, FOSSE, METEORITE, SENTIER, SILLON } from './base'
 
 const CAMESCOPE = "Kevin's Camcorder"
 const CLE = "Lionel's Truck Key"
@@ -54,6 +54,8 @@ function carrefour(lieu: Chantier): void {
     ),
     redit: 'Jo : Pas une grenouille, pas une chouette. Tu as déjà entendu ces bois se taire, toi ?',
   })
+  lieu.retire(({ type, x, y }) => type === 'bush' && Math.hypot(x - FOSSE.x, y - FOSSE.y) < 3)
+  lieu.pose('prop', { kind: 'indice', variant: 0, ...FOSSE, rot: 40 })
   dire(
     lieu,
     'Rita',
@@ -136,7 +138,7 @@ function voitureDeDale(lieu: Chantier): void {
     y: 102.6,
     texte: pages(
       '19 oct., 23 h 10. Coupe 9. Traces de baskets, pointure 42, vers le sentier des chasseurs.',
-      '23 h 25. Un chevreuil sur le chemin, patte arrachée. Je l’ai abattu. 23 h 31. Il s’est relevé. Je l’ai abattu encore. Il faut insister, et ne pas le laisser ramasser ses',
+      '23 h 25. Un chevreuil sur le chemin, patte arrachée. Je l’ai abattu. 23 h 31. Il s’est relevé. Je l’ai abattu encore. Il faut insister, et ne pas le laisser ramasser ses —',
     ),
   })
   lieu.pose('trigger', {
@@ -159,9 +161,23 @@ function voitureDeDale(lieu: Chantier): void {
 function marais(lieu: Chantier): void {
   // Lionel marked the path for the night's hunt: where it leaves the road, and at the gap in the fence.
   lieu.semer('prop', 'lanterne', [
-    [131.4, 97.4, { rot: 20 }],
-    [135.2, 65.6, { rot: 200 }],
-    [126.6, 54.8, { rot: 150 }],
+    [126.2, 99.2, { rot: 20 }],
+    [137, 70.8, { rot: 90 }],
+    [130.9, 60.2, { rot: 150 }],
+  ])
+  // Kevin's sneakers, all the way; where the deer was shot, what got up again went on before them.
+  const pas = [...SENTIER.slice(0, -1), ...SILLON.toReversed()]
+  for (const [i, [x, y]] of pas.slice(0, -1).entries())
+    lieu.pose('prop', { kind: 'traces', variant: 0, x, y, rot: cap(x, y, ...pas[i + 1]) })
+  lieu.semer('prop', 'traces', [
+    [139.5, 73, { variant: 2, rot: 350 }],
+    [138.2, 68.4, { variant: 1, rot: 334 }],
+    [135.4, 62.4, { variant: 1, rot: 325 }],
+    [CABANE.x - 6.6, CABANE.y - 4.6, { variant: 3 }],
+  ])
+  lieu.semer('prop', 'indice', [
+    [130, 58.7, { variant: 1, rot: 288 }],
+    [122.9, 37.2, { variant: 2, rot: 0 }],
   ])
   dire(
     lieu,
@@ -243,6 +259,7 @@ function jetee(lieu: Chantier): void {
   lieu.semer('prop', 'lanterne', [
     [80.4, 63.2, { rot: 140 }],
     [62.4, 52.2, { rot: 300 }],
+    [51.8, 51.4, { rot: 300 }],
     [96.4, 82, { rot: 330 }],
   ])
   lieu.pose('monster', {

@@ -130,6 +130,7 @@ function route(lieu: Chantier): void {
   mort(lieu, 'garde armé', { x: 117.8, y: 102.6, rot: 200 })
   lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 3, x: 118.8, y: 101.8 })
   lieu.semer('prop', 'tonneau', [[112.6, 96, { variant: 3 }]])
+  lieu.semer('prop', 'traces', [[115.4, 101.4, { variant: 3, rot: 290 }]])
   dire(
     lieu,
     'The Gate',
@@ -205,7 +206,7 @@ function laRue(lieu: Chantier): void {
     texte: pages(
       '20 oct. Caisses : 42. Hommes : 30.',
       '19 h. Caisses : 42. Hommes : 24. 21 h. Caisses : 41. Hommes : 37. Ce n’est pas possible. Recompté : 37.',
-      'Je prends la clé du camion et je vais tenir le poste du fond moi-même. Personne ne m’avait dit qu’il était',
+      'Je prends la clé du camion et je vais tenir le poste du fond moi-même. Personne ne m’avait dit qu’il était —',
     ),
   })
 
@@ -268,6 +269,7 @@ function cratere(lieu: Chantier): void {
     { ...rue(19, 0), w: 26, rot: AXE_DU_CAMP },
     'Vozi : Le sas était en face, ce matin.',
     'Dada : Elle s’est retournée. Comme dans un lit.',
+    'Vozi : Il reste un projecteur allumé, derrière. Au poste du fond.',
   )
   lieu.pose('npc', {
     ...LINDQVIST,

@@ -189,7 +189,7 @@ function laRue(lieu: Chantier): void {
       'Reyes : … Arrêtez là. Cette voix. C’est Silas Crane.',
       'Dada : Vous le connaissez bien.',
       'Reyes : Je connais son dossier. Gardez-le. Et ceci vous ouvre le dôme : demandez au Dr Marsh ce qu’elle a trouvé dans votre agent Dale.',
-      'Reyes : Ensuite, montrez le dossier au garde-chasse. Il est à la clôture du fond, et il refuse de me parler.',
+      'Reyes : Ensuite, montrez le dossier au garde-chasse. Il est à la clôture du fond, derrière le dôme, et il refuse de me parler.',
     ),
     donne: `${LAISSEZ_PASSER}; ${DOSSIER}`,
   })
@@ -316,10 +316,11 @@ function fond(lieu: Chantier): void {
     avec: pages(
       'Dada : Ton garçon est dans ce dossier.',
       'Vozi : … Un an. Il peignait des choses, et un matin il est monté là-haut leur demander ce qu’elles voulaient dire.',
-      'Vozi : Elk Hollow. La route est barrée, mais leur palissade a une brèche, au sud-est. Je te la marque. Et je viens.',
+      'Vozi : Elk Hollow. La route est barrée, mais leur palissade a une brèche, au sud-est. Je te la marque. On prend ta jeep.',
     ),
     donne: CARTE,
   })
+  poser(lieu, 'traces', [a + 6.4, b - 0.6, { rot: VERS.dome }], [a - 0.6, b - 0.6, { rot: VERS.dome }])
   cadeau(
     lieu,
     CARTE,

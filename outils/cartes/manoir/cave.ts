@@ -128,8 +128,8 @@ function geole(p: Piece, cellules: readonly Piece[]): void {
   deKevin.paroi('O', [1, 'chaise:2'])
   deJo.meuble('sang:1', 2.3, 1.9, 10)
   derniere.meuble('racines:0', 2.4, 2.4)
-  derniere.pose('item', 3, 2.6, { ...N.BALLES, ...CH6 })
-  for (const cellule of cellules) cellule.aviver('bougies', 0.6)
+  derniere.pose('item', 3.3, 1.7, { ...N.BALLES, ...CH6 })
+  for (const cellule of cellules) cellule.aviver('bougies', 0.8)
   const captif = { ...CH6, behavior: 'parle', pose: 'attaché', compte: 'oui' }
   deKevin.pose('npc', 2.25, 2.9, {
     ...KEVIN,

@@ -101,7 +101,7 @@ function breche(p: Piece): void {
   p.paroi('O', [8.4, 'racines:1'], [14.4, 'caisses:0'], [12, 'graffiti:1'])
   p.paroi('E', [8.4, 'graffiti:5'], [4.4, 'racines:1'])
   p.paroi('S', [4.4, 'cocon:2'], [7.2, 'bougies'])
-  p.pose('light', 4.8, 8.4, { ...N.LUNE, power: 2 })
+  p.pose('light', 4.8, 8.4, { ...N.LUNE, power: 3 })
   p.dire(
     'The Rain',
     { ...CH4, boite: [0.3, 3.4, 9.2, 5] },

@@ -48,7 +48,7 @@ function visions(p: Piece): void {
   p.meubler(['chevalet:6', 8.4, 7.6, 290], ['chevalet:7', 8.3, 11.4, 130])
   p.meubler(['candélabre', 2.6, 1.6], ['candélabre', 0.8, 7.2], ['candélabre', 9.2, 9], ['bougies', 5.9, 6.6])
   p.meubler(['paille', 1.3, 12.2, 10], ['bidons:1', 7.9, 9.4], ['seau:1', 3.7, 6.6], ['sang:2', 5.3, 5.6])
-  p.pose('light', 4.6, 4.8, { ...N.LUEUR, power: 1.5 })
+  p.pose('light', 4.6, 4.8, { ...N.LUEUR, power: 2 })
   p.paroi('O', [4.4, 'tableau:11'], [10.4, 'tableau:15'])
   p.paroi('E', [5.6, 'tableau:13'], [12.4, 'graffiti:3'])
   p.paroi('S', [2.4, 'graffiti:5'], [7.8, 'tableau:14'])

@@ -92,7 +92,7 @@ function gouvernante(p: Piece): void {
       N.ecrit(
         'Lettre jamais postée',
         'Le 12 octobre. Ma chère Odile, je rentre à Madawaska à la Toussaint, cette fois c’est dit.',
-        'Les dames du dortoir prient toute la nuit, le nez au mur. On passe dans leur dos sans qu’elles bronchent, pourvu qu’on marche. Mais qui remontera les pendules, si je',
+        'Les dames du dortoir prient toute la nuit, le nez au mur. On passe dans leur dos sans qu’elles bronchent, pourvu qu’on marche. Mais qui remontera les pendules, si je —',
       ),
       0.25,
     )
@@ -121,7 +121,7 @@ function amis(p: Piece): void {
       N.ecrit(
         'Mot de Kevin',
         'Mercredi, je crois. Maman, ça va, ils sont gentils. J’ai eu de la tarte. Ils disent que je l’ai vue le premier et que ça fait de moi quelqu’un.',
-        'Ils veulent que je boive un truc. J’ai dit demain. Si quelqu’un trouve ça : j’ai mis l’antivol, le code c’est 1977. On frappe',
+        'Ils veulent que je boive un truc. J’ai dit demain. Si quelqu’un trouve ça : j’ai mis l’antivol, le code c’est 1977. On frappe —',
       ),
       -0.35,
     )

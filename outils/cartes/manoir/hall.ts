@@ -25,7 +25,9 @@ function hall(p: Piece): void {
   p.paroi('N', [11.6, 'graffiti:1'])
   // the one fire that is tall enough to hide a lamp that flickers
   p.pose('light', 0.75, 9.4, { kind: 'feu', color: '#ff8a3a', power: 1.8 })
-  p.pose('light', 7, 11.4, N.LUEUR)
+  p.pose('light', 7, 11.4, { ...N.LUEUR, power: 1.6 })
+  // behind the stairs
+  p.pose('light', 12.6, 5, { ...N.LUEUR, power: 1.2 })
   p.contre('O', 12.4, 'table:1').radio('Radio du grand hall')
 }
 
@@ -83,7 +85,7 @@ function galerie(p: Piece): void {
   p.meubler(['tapis:2', 1.35, 7], ['tapis:2', 1.35, 11.2], ['tapis:2', 12.65, 7], ['tapis:2', 12.65, 11.2])
   p.meubler(['chaise', 12.3, 16.4, 265], ['bougies', 13.3, 17])
   p.meubler(['bougies', 5.3, 0.5], ['bougies', 8.7, 0.5])
-  p.pose('light', 7, 2.2, { ...N.LUEUR, power: 1.5 })
+  p.pose('light', 7, 2.2, { ...N.LUEUR, power: 2.2 })
   p.meuble('coffre', 12.7, 18.4).objet(N.ENTAME)
 }
 
@@ -108,7 +110,7 @@ function rotonde(p: Piece): void {
 
 function chapelle(p: Piece): void {
   p.contre('E', 5.5, 'autel')
-  p.pose('light', 9.6, 5.5, { ...N.LUEUR, power: 1.5 })
+  p.pose('light', 9.6, 5.5, { ...N.LUEUR, power: 2.2 })
   p.meubler(['tapis:2', 2.3, 5.5, 90], ['symbole:1', 8, 5.5, 90], ['sang:2', 9.3, 5.9, 40])
   p.meubler(['candélabre', 10.6, 3.6], ['candélabre', 10.6, 7.4], ['statue', 10.5, 9.8, 300])
   for (const u of [2.2, 4, 5.8])

@@ -3,8 +3,8 @@ import { describe, expect, test } from 'vitest'
 import { gameAtChapter } from '../../../src/jeu/etat/partie'
 import { ROOM_STYLES } from '../../../src/props/manoir/style'
 import { INTERIOR_MODELS } from '../../../src/props/meubles'
-import { LIGHT_POOL_SIZE, pointInPolygon, polygonEdgeDistance } from '../../../src/world/geo'
-import { lightScore } from '../../../src/world/scene/lights'
+import { LIGHT_POOL_SIZE, polygonEdgeDistance } from '../../../src/world/geo'
+import { rankedLamp, rankLamps } from '../../../src/world/scene/lights'
 import { deType } from '../../recit/cartes'
 import { etatDe, PORTEES, Solveur } from '../../recit/solveur'
 import { encombrements } from '../encombrement'
@@ -29,15 +29,17 @@ test('has no furniture in a wall, in other furniture or before a door', () => {
 
 test('lights every room with a lamp of its own, seen from any of its doors', () => {
   const { world } = solveur.plan(map.id)
-  const obscures = deType(map, 'room').filter(({ pts, floor }) =>
+  const lampes = world.lightReqs.map(lampe => rankedLamp(world, lampe))
+  const obscures = deType(map, 'room').filter(piece =>
     deType(map, 'door')
-      .filter(porte => porte.floor === floor && polygonEdgeDistance(pts!, porte.x, porte.y) < 0.1)
+      .filter(porte => porte.floor === piece.floor && polygonEdgeDistance(piece.pts!, porte.x, porte.y) < 0.1)
       .some(porte => {
-        const oeil = new Vector3(porte.x, world.baseY(porte) + CAMERA, porte.y)
-        return !world.lightReqs
-          .toSorted((a, b) => lightScore(a, oeil) - lightScore(b, oeil))
+        world.camPos = new Vector3(porte.x, world.baseY(porte) + CAMERA, porte.y)
+        rankLamps(world, lampes)
+        return !lampes
+          .toSorted((a, b) => a.score - b.score)
           .slice(0, LIGHT_POOL_SIZE)
-          .some(lampe => lampe.floor === floor && pointInPolygon(pts!, lampe.x, lampe.z))
+          .some(({ room }) => room === piece)
       }),
   )
   expect(obscures.map(({ name }) => name)).toEqual([])

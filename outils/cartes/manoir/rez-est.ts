@@ -56,7 +56,7 @@ function salon(p: Piece): void {
   p.meubler(['table:4', 5.8, 5.6], ['fauteuil:1', 5.9, 1.2, 220])
   p.paroi('N', [1.3, 'horloge'], [5.3, 'tableau:9'])
   p.paroi('O', [1.2, 'tableau:12'], [5.8, 'tableau:2'])
-  p.pose('light', 4, 4.2, N.LUNE)
+  p.pose('light', 4, 4.2, { ...N.LUNE, power: 1.8 })
   p.pose('item', 6.2, 2.6, N.ENTAME)
   p.pose('monster', 3.9, 4.2, {
     ...groupe('The Guest', 'créature', 'embuscade', N.GARDE_MANGER),

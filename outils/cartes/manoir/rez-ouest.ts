@@ -50,8 +50,8 @@ function serre(p: Piece): void {
   p.meubler(['racines:0', 1.9, 9.1], ['racines:0', 1.9, 1.9, 90])
   p.paroi('E', [5.6, 'racines:1'], [2.2, 'outils:0'])
   p.contre('E', 3.9, 'caisses:1').objet(N.ENTAME)
-  p.pose('light', 3.2, 7.6, { ...N.LUNE, power: 1.5 })
-  p.pose('light', 3.4, 2.4, N.LUNE)
+  p.pose('light', 3.2, 7.6, { ...N.LUNE, power: 2.2 })
+  p.pose('light', 3.4, 2.4, { ...N.LUNE, power: 1.4 })
   p.pose('monster', 4.2, 9.4, {
     ...groupe('Le jardinier', 'zombie', 'embuscade', SOUPER),
     radius: 1,
@@ -124,7 +124,7 @@ function office(p: Piece): void {
     N.ecrit(
       'Livre de l’office',
       '19 octobre. Souper pour douze. Monté de la cave : deux bordeaux, un seau de sève.',
-      'Descendu à la cave : un agneau, six poules, le facteur. M. Crane demande qu’on ne l’écrive plus. Je l’écris parce que le compte doit être juste. Demain, descendre un',
+      'Descendu à la cave : un agneau, six poules, le facteur. M. Crane demande qu’on ne l’écrive plus. Je l’écris parce que le compte doit être juste. Demain, descendre un —',
     ),
     0.35,
   )

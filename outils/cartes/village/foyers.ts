@@ -50,7 +50,7 @@ export const FOYERS = {
   ] },
   /** The schoolteacher's. There were nine children. */
   Pell: { lieu: [128, 122, 45], taille: [8, 7, 2], etat: 'habité', enclos: ['bois'], cour: [
-    ['banc:1', 5, 7.2, 170], ['chaise:1', 5.6, 5, 70], ['érable', -6, 6.6], ['bougies', 2.4, 9.8],
+    ['banc:1', 5, 7.2, 170], ['indice:0', -3, 6.4, 60], ['chaise:1', 5.6, 5, 70], ['érable', -6, 6.6], ['bougies', 2.4, 9.8],
     ['potager', -2.6, -8], ['épouvantail', 1.4, -9, 10, 0.8], ['latrines', 6.2, -10.2], ['seau:0', 3.4, -5.4],
   ] },
   /** Carves the masks. */

@@ -76,12 +76,17 @@ function vestibule(p: Piece): void {
 function office(p: Piece): void {
   p.meuble('autel', 7, 1.5, 180)
   p.pose('light', 6.4, 2.8, { ...LUEUR, power: 1.4 })
-  p.meuble('table:4', 4.2, 1.6, 160).objet({
-    kind: 'clé',
-    name: N.CLE_DU_DIACRE,
-    texte:
-      'La clé d’Amos Pike, rendue devant tout le monde. Elle ouvre sa maison, et le cimetière qui y mène.',
-  })
+  // in front of the lamp
+  p.meuble('table:4', 4.2, 1.6, 160).objet(
+    {
+      kind: 'clé',
+      name: N.CLE_DU_DIACRE,
+      texte:
+        'La clé d’Amos Pike, rendue devant tout le monde. Elle ouvre sa maison, et le cimetière qui y mène.',
+    },
+    0.08,
+    0.17,
+  )
   p.meubler(['candélabre', 3.3, 0.7], ['candélabre', 9.6, 0.8], ['symbole:1', 7, 4.2], ['lustre:0', 7, 8.6])
   p.meubler(
     ['tapis:2', 7, 7.6],

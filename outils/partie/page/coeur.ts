@@ -27,12 +27,12 @@ export async function abattreLeCoeur(j: Joueur, combat: Combat): Promise<void> {
     // What it sends can't be killed: his last rounds are all for it.
     const ennemi = heart.k > 0 || !plancher ? undefined : combat.menace(undefined, PLACE.monstre)
     if (ennemi) {
-      combat.affronter(ennemi, combat.choisir())
+      await combat.affronter(ennemi, combat.choisir())
       continue
     }
     const cadre = combat.epauler(core, combat.choisir()) < Infinity
     const dessus = !!P.state.dot && P.state.dot.point.distanceTo(core) < PLACE.touche
-    if (cadre && dessus && heart.k > OUVERT && combat.tirer()) await j.dire('fires at the Heart')
+    if (cadre && dessus && heart.k > OUVERT && (await combat.tirer())) await j.dire('fires at the Heart')
 
     const loin = aPlat(ici, core)
     const fouet = crane.lashes.some(({ tested, age }) => !tested && age > 0.15)

@@ -115,7 +115,7 @@ export class Combat {
     for (let dernier = j.temps; ennemi; ennemi = this.menace(voulu, garde)) {
       if (!j.jeu.p.munitions[arme] || (arme === 'rifle' && this.distance(ennemi) < PORTEE.pompe))
         arme = this.choisir(ennemi)
-      if (this.affronter(ennemi, arme)) dernier = j.temps
+      if (await this.affronter(ennemi, arme)) dernier = j.temps
       if (j.temps - dernier > TEMPS.patience) {
         this.laisses.set(ennemi.corps, j.temps + TEMPS.oubli)
         dernier = j.temps
@@ -132,7 +132,7 @@ export class Combat {
   }
 
   /** One frame of it; true when a shot left. */
-  affronter(ennemi: Ennemi, arme: WeaponKey): boolean {
+  async affronter(ennemi: Ennemi, arme: WeaponKey): Promise<boolean> {
     const { mains, ici, P } = this.j
     const loin = this.distance(ennemi)
     const point = this.mire(ennemi, arme === 'pistol' && loin < PORTEE.tete)
@@ -173,10 +173,10 @@ export class Combat {
     return this.viseT >= TEMPS.visee ? ecart : Infinity
   }
 
-  tirer(): boolean {
+  async tirer(): Promise<boolean> {
     const { state } = this.j.P
     const avant = state.shots
-    this.j.mains.clic(0)
+    await this.j.mains.clic(0)
     if (state.shots === avant) return false
     this.tremble = trembler()
     this.viseT = 0

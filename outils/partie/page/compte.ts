@@ -1,11 +1,14 @@
 // The figures of a play-through, read off the game after every frame. They outlive the page in the tab's storage.
 import type { Jeu, WeaponKey } from '../../../src/jeu/types'
 import type { Cartouches, Chiffres } from '../types'
-import { PAS } from './machine'
+import { apresChaqueDessin, PAS } from './machine'
 import { aPlat } from './mains'
+import { partNoire, Regard } from './vue'
 
 const CLE = 'pilote.compte'
 const SIGNES_PAR_SECONDE = 16
+/** Seconds between two looks at what there is to see of Dada, and the share from which he counts as hidden. */
+const VUE = { chaque: 0.5, cache: 0.5 }
 const ARMES: readonly WeaponKey[] = ['pistol', 'shotgun', 'rifle']
 
 const aucune = (): Cartouches => ({ pistol: 0, shotgun: 0, rifle: 0 })
@@ -22,10 +25,15 @@ export class Compte {
   private readonly chapitre: number
   private avant: ReturnType<Compte['relever']>
   private calme = 0
+  private readonly regard: Regard
+  private regarde = 0
+  private cache = 0
 
   constructor(private readonly jeu: Jeu) {
     this.chapitre = jeu.p.chapitre
     this.avant = this.relever()
+    this.regard = new Regard(jeu.P)
+    apresChaqueDessin(() => this.mesurerImage())
     addEventListener('pagehide', () => sessionStorage.setItem(CLE, JSON.stringify(this.chapitres)))
   }
 
@@ -43,6 +51,8 @@ export class Compte {
       trousses: 0,
       morts: 0,
       calme: { secondes: 0, ou: '' },
+      cache: { secondes: 0, daffilee: 0, ou: '' },
+      noir: null,
     }
     return this.chapitres[this.chapitre]
   }
@@ -68,6 +78,24 @@ export class Compte {
         : this.calme + PAS
     if (this.calme > chiffres.calme.secondes) chiffres.calme = { secondes: this.calme, ou: lieuDe(jeu) }
     this.avant = apres
+    this.regarde += PAS
+    if (this.regarde >= VUE.chaque) this.regarder()
+  }
+
+  private mesurerImage(): void {
+    const { jeu, chiffres } = this
+    if (jeu.cine || jeu.ui.open || !jeu.pret) return
+    const part = partNoire(jeu.P)
+    if (part > (chiffres.noir?.part ?? -1)) chiffres.noir = { part, ou: lieuDe(jeu) }
+  }
+
+  private regarder(): void {
+    const { cache } = this.chiffres
+    const part = this.regard.cache()
+    this.cache = part !== null && part > VUE.cache ? this.cache + this.regarde : 0
+    if (this.cache) cache.secondes += this.regarde
+    if (this.cache > cache.daffilee) Object.assign(cache, { daffilee: this.cache, ou: lieuDe(this.jeu) })
+    this.regarde = 0
   }
 
   lire(texte: string): void {

@@ -1,7 +1,7 @@
 // The pilot: bundled, and run in every page before the game's own scripts. It reads the game and never writes to it,
 // but for the engine's switch that keeps Dada alive.
 import type { Moteur } from '../../../src/jeu/types'
-import type { Issue, Ordre, Rapport, Tournee } from '../types'
+import type { Issue, Ordre, Pilote, Rapport, Tournee } from '../types'
 import { Combat } from './combat'
 import { Course } from './course'
 import { FinDuJeu, Joueur } from './joueur'
@@ -10,6 +10,7 @@ import { MainsAuClavier } from './mains-clavier'
 import { brancherManette, MainsALaManette } from './mains-manette'
 import { MainsSurLEcran } from './mains-tactile'
 import { Menus } from './menus'
+import { partNoire, Regard } from './vue'
 
 /** Milliseconds that a map may take to load, on however slow a machine. */
 const CHARGEMENT = 600_000
@@ -93,8 +94,14 @@ async function jusqua(vrai: () => unknown, secondes: number, dessin = false): Pr
   return !!vrai()
 }
 
+function regarder(): ReturnType<Pilote['regarder']> {
+  const P = globalThis.__player as Moteur
+  dessiner()
+  return { cache: new Regard(P).cache(), noir: partNoire(P) }
+}
+
 if (location.protocol === 'http:') {
   preparerMachine(__reglages)
   if (__reglages.mains === 'manette') brancherManette()
-  globalThis.__pilote = { faire, rejouer, parcourir, jusqua, dessiner }
+  globalThis.__pilote = { faire, rejouer, parcourir, jusqua, dessiner, regarder }
 }

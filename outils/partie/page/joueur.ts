@@ -1,5 +1,6 @@
 // The player on one page of the game: he lets frames pass, and does without thinking what every moment may ask of
 // him. He reads dialogues and cards, tears himself free, loads his last save, and sits through an ending.
+import { REPIT } from '../../../src/jeu/recit/mesures'
 import type { Jeu, Moteur } from '../../../src/jeu/types'
 import { Compte, cartouches, lieuDe } from './compte'
 import { dessiner, image, PAS, patienter, quitterLaPage } from './machine'
@@ -50,7 +51,7 @@ export class Joueur {
 
   /** The action key, and the gesture to its end. */
   async agir(): Promise<void> {
-    this.mains.tenir()
+    await this.reprendreSouffle()
     this.mains.touche('e')
     do await this.pas()
     while (this.jeu.busy || this.P.moves.act)
@@ -58,12 +59,19 @@ export class Joueur {
 
   /** At the radio that is offered: the first button makes a new save. */
   async sauver(): Promise<void> {
-    this.mains.tenir()
+    await this.reprendreSouffle()
     for (const touche of ['e', 'e', 'Escape']) {
       this.mains.touche(touche)
       await image()
     }
     await this.pas()
+    await this.reprendreSouffle()
+  }
+
+  /** Until the game listens to the action key again. */
+  private async reprendreSouffle(): Promise<void> {
+    this.mains.tenir()
+    while (this.jeu.p.temps - this.jeu.occupeT < REPIT) await this.pas()
   }
 
   private async vivre(): Promise<void> {

@@ -4,7 +4,6 @@
 import type { PlayerApi } from '../../../src/engine/types'
 import { type Generator, rngOf } from '../../../src/shared/random'
 import type { Reglages } from '../types'
-import { elaguer } from './elagage'
 
 /** Seconds of a frame. */
 export const PAS = 1 / 20
@@ -34,6 +33,7 @@ const minuter = setTimeout.bind(globalThis)
 const aAfficher = new Map<number, FrameRequestCallback>()
 let heureAffichee = 0
 let apresImage = () => {}
+let apresDessin = () => {}
 
 export function preparerMachine({ carteGraphique, chauffe, hasard, mains }: Reglages): void {
   // Other draws on every page, or he would die the same death for ever.
@@ -58,7 +58,6 @@ export function preparerMachine({ carteGraphique, chauffe, hasard, mains }: Regl
       moteur = P
       P.vp.renderer.setAnimationLoop(null)
       if (!chauffe) retenirDessin(P)
-      if (!chauffe && carteGraphique === 'tout') elaguer(P.vp.renderer, P.vp.scene)
     },
   })
 }
@@ -129,9 +128,15 @@ export function dessiner(): void {
   dessin = true
   try {
     globalThis.__player!.focus.render()
+    apresDessin()
   } finally {
     dessin = false
   }
+}
+
+/** Called with each picture, while it can still be read back. */
+export function apresChaqueDessin(rappel: () => void): void {
+  apresDessin = rappel
 }
 
 const canal = new MessageChannel()
@@ -196,12 +201,14 @@ function suivreOuvriers(): void {
   }
 }
 
+/** The next frame waits for this. */
+export function suivre<T>(attente: Promise<T>): Promise<T> {
+  commandes.add(attente)
+  return attente.finally(() => commandes.delete(attente))
+}
+
 /** Files that are asked for, and work that is only put off to a task of its own. */
 function suivreTaches(): void {
-  const suivre = <T>(attente: Promise<T>): Promise<T> => {
-    commandes.add(attente)
-    return attente.finally(() => commandes.delete(attente))
-  }
   const { fetch } = globalThis
   const { json } = Response.prototype
   globalThis.fetch = (...args) => suivre(fetch(...args))

@@ -1,4 +1,5 @@
-// Hands on keyboard and mouse.
+// Hands on keyboard and mouse. The mouse's buttons are the browser's own: he holds the right one while he shoots.
+import { suivre } from './machine'
 import { Mains } from './mains'
 
 /** Radians that a pixel of the mouse swings the free camera. */
@@ -13,6 +14,7 @@ function clavier(type: 'keydown' | 'keyup', key: string): void {
 
 export class MainsAuClavier extends Mains {
   private tenues: string[] = []
+  private vise = false
   private readonly toile = this.P.vp.renderer.domElement
   private readonly cadre = this.toile.getBoundingClientRect()
 
@@ -21,9 +23,16 @@ export class MainsAuClavier extends Mains {
     clavier('keyup', key)
   }
 
-  clic(button: 0 | 2): void {
-    for (const type of ['pointerdown', 'pointerup'])
-      this.toile.dispatchEvent(new PointerEvent(type, { button, bubbles: true, cancelable: true }))
+  clic(button: 0 | 2): Promise<void> {
+    if (button === 0) return suivre(__souris('left', true, false))
+    this.vise = !this.vise
+    return suivre(this.vise ? __souris('right', true) : this.baisser())
+  }
+
+  /** Let go too soon, the button was only clicked, and the gun stays up. */
+  private async baisser(): Promise<void> {
+    await __souris('right', false)
+    if (this.P.state.mode === 'aim') await __souris('right', true, false)
   }
 
   cliquer(bouton: HTMLElement): void {

@@ -32,8 +32,8 @@ export abstract class Mains {
 
   /** Does what this key of the keyboard does. */
   abstract touche(key: string): void
-  /** Does what this button of the mouse does: fires, or raises and lowers the gun. */
-  abstract clic(button: 0 | 2): void
+  /** Does what this button of the mouse does: fires, or raises and lowers the gun. Over before the next frame. */
+  abstract clic(button: 0 | 2): void | Promise<void>
   /** Presses a button of a menu. */
   abstract cliquer(bouton: HTMLElement): void
   /** Stands still. */

@@ -1,8 +1,9 @@
 // The pilot in the menus, which he reads as a player does, in English. Each round fails where a button is missing,
 // can't be got at with his hands, or doesn't do what it says.
 import { commandesDe } from '../../../src/jeu/interface/fleches'
+import { REPIT } from '../../../src/jeu/recit/mesures'
 import type { Tournee } from '../types'
-import { image, patienter, quitterLaPage } from './machine'
+import { image, PAS, patienter, quitterLaPage } from './machine'
 import type { Mains } from './mains'
 
 const texteDe = (selecteur: string) => document.querySelector(selecteur)?.textContent ?? ''
@@ -40,6 +41,7 @@ export class Menus implements Record<Tournee, () => Promise<void>> {
     await this.choisir('Options')
     await this.options()
     await this.choisir('Resume')
+    for (let t = 0; t < REPIT; t += PAS) await image()
     await this.touche('e')
     const avant = document.querySelectorAll('.grille .case').length
     await this.choisir('+ New save')

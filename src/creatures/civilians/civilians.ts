@@ -8,12 +8,12 @@ import { TAU } from '../../shared/maths'
 import { between } from '../../shared/random'
 import type { ShootMode } from '../../wounds/types'
 import { Infestation } from '../monsters/infestation'
-import { groundDistance } from '../monsters/senses'
+import { groundDistance, onOneLevel } from '../monsters/senses'
 import type * as T from '../types'
 import { segmentCrossesBox } from './flight'
 import { stepHuman } from './frame'
 import { attacked, die, forceGrab, hurt, isLost } from './harm'
-import { asLazy, LazyShooter } from './lazy-shooter'
+import { asLazy, isLazy, LazyShooter } from './lazy-shooter'
 import { CIVILIAN_SPEEDS, SAME_FLOOR } from './legs'
 import { CIVILIAN_THRESHOLDS, face, newCivilianMind } from './mind'
 import { lineOf, statsOf } from './report'
@@ -24,6 +24,8 @@ const MOST_EVENTS = 80
 const CIVILIAN_NOISES = { attack: 10, scream: 15, monsters: 12 }
 /** Round Dada, and so far from other humans and from monsters. */
 const CIVILIAN_SPAWN_RING = { min: 3, max: 12, gap: 1.5, monster: 5, tries: 80 }
+/** Metres from a monster at which somebody may soon be hurt. */
+const IN_DANGER = 10
 /** Aimed at from this near, hands go up, and stay so many seconds after. */
 const HANDS_UP = { near: 6, hold: 0.3 }
 
@@ -50,6 +52,8 @@ export class Civilians {
   readonly log: { t: number; who: string; text: string }[] = []
   /** Whether the bitten rise. */
   contamination = true
+  /** On whom Dada's gun lies: he may be hurt next. */
+  inSights: Human | null = null
   time = 0
   private n = 0
   private readonly stepping: Human[] = []
@@ -73,6 +77,7 @@ export class Civilians {
 
   update(step: number): void {
     this.time += step
+    this.prepareNext()
     // A corpse that rises leaves the list on the way.
     this.stepping.length = 0
     for (const h of this.list) this.stepping.push(h)
@@ -281,10 +286,25 @@ export class Civilians {
     const lazy = asLazy(h.shooter)
     if (!lazy) return h.shooter
     const real = lazy.next ?? this.shooterFor(h.c)
-    real.size = lazy.size
     real.sync()
     h.shooter = real
     return real
+  }
+
+  /** A slice in each frame for somebody who may be hurt soon: built all at once, his insides would halt the game. */
+  private prepareNext(): void {
+    const { inSights, list } = this
+    this.inSights = null
+    if (inSights && isLazy(inSights.shooter)) return void this.prepare(inSights)
+    const next = list.find(h => isLazy(h.shooter) && this.alive(h) && this.isInDanger(h))
+    if (next) this.prepare(next)
+  }
+
+  private isInDanger({ c }: Human): boolean {
+    const here = c.root.position
+    return this.horde.list.some(
+      m => onOneLevel(m.c.root.position, here) && groundDistance(m.c.root.position, here) < IN_DANGER,
+    )
   }
 
   /** One slice of building it; true once it is in place. */

@@ -197,6 +197,29 @@ test("a companion doesn't stand in Dada's way", async () => {
   expect(civ.standing()).toEqual([people.list[1].c.root.position])
 })
 
+test('who may be hurt soon has his insides before he needs them, a slice in each frame', async () => {
+  const { civ, live, m, moveTo } = scene(10, 40)
+  const people = new People(essaiMonde([essaiItem('a', 10, 10), essaiItem('b', 40, 10)]), {
+    build: SMALL_BUILD,
+  })
+  await people.load()
+  const [near, far] = people.list.map(npc => civ.adopt(npc))
+  const ready = () => [near, far].map(h => !isLazy(h.shooter))
+  live(2)
+  expect(ready()).toEqual([false, false])
+  moveTo(10, 14)
+  live(1 / 30)
+  expect(ready()).toEqual([false, false])
+  live(20, () => ready()[0])
+  expect(ready()).toEqual([true, false])
+  m.c.root.position.z = 100
+  live(20, () => {
+    civ.inSights = far
+    return ready()[1]
+  })
+  expect(ready()).toEqual([true, true])
+})
+
 test("the map's people are borrowed for a fright, armed by a wound, and out of play while hidden", async () => {
   const { civ, live, m } = scene(10, 20)
   const items = [

@@ -5,7 +5,7 @@ import type { Calibre, HitReport, ShootMode } from '../../wounds/types'
 
 export class LazyShooter {
   readonly lazy = true
-  /** Handed on to the real one. */
+  /** Of the shot that is being fired: the real one takes it for as long. */
   size: Calibre = 1
   readonly enabled = false
   readonly cadence = 1
@@ -21,10 +21,20 @@ export class LazyShooter {
   constructor(private readonly arm: () => ShootMode) {}
 
   fireRay(origin: Vector3, dir: Vector3, strength?: number): HitReport | null {
-    return this.arm().fireRay(origin, dir, strength)
+    return this.fire(real => real.fireRay(origin, dir, strength))
   }
   fireRays(origin: Vector3, dirs: Vector3[], strength?: number): (HitReport | null)[] {
-    return this.arm().fireRays(origin, dirs, strength)
+    return this.fire(real => real.fireRays(origin, dirs, strength))
+  }
+  private fire<R>(shot: (real: ShootMode) => R): R {
+    const real = this.arm()
+    const before = real.size
+    real.size = this.size
+    try {
+      return shot(real)
+    } finally {
+      real.size = before
+    }
   }
   gait(clip: string): string {
     return clip

@@ -3,6 +3,7 @@ import {
   Group,
   Mesh,
   MeshLambertMaterial,
+  type Object3D,
   PlaneGeometry,
   Quaternion,
   type Scene,
@@ -10,6 +11,7 @@ import {
   SpriteMaterial,
   Vector3,
 } from 'three'
+import { BeforeDrawing, Carrier, mayMove } from '../../shared/carrier'
 import type * as T from '../types'
 import { glowTexture, pixelTexture } from './effect-material'
 
@@ -51,15 +53,19 @@ export class BulletHoles implements T.BulletHoles {
     opacity: PUFF.opacity,
   })
 
+  /** What holes are in that may turn or go. */
+  private readonly carriers = new Map<Mesh, Carrier>()
+
   constructor(private readonly scene: Scene) {
     // Never seen: with them the renderer learns to draw both before the first shot.
     const samples = new Group()
     samples.visible = false
     samples.add(new Mesh(this.geometry, this.material), new Sprite(this.dust))
     scene.add(samples)
+    samples.add(new BeforeDrawing(() => this.follow()))
   }
 
-  add(point: Vector3, normal: Vector3): void {
+  add(point: Vector3, normal: Vector3, on?: Object3D): void {
     const hole = new Mesh(this.geometry, this.material)
     hole.name = 'impact de balle'
     hole.position.copy(point).addScaledVector(normal, 0.001)
@@ -67,7 +73,8 @@ export class BulletHoles implements T.BulletHoles {
     hole.quaternion.multiply(_spin.setFromAxisAngle(FACING, Math.random() * Math.PI))
     this.scene.add(hole)
     this.list.push(hole)
-    while (this.list.length > MAX) this.list.shift()!.removeFromParent()
+    if (on && mayMove(on)) this.carriers.set(hole, new Carrier(on))
+    while (this.list.length > MAX) this.close(this.list[0]!)
 
     const sprite = new Sprite(this.dust.clone())
     sprite.position.copy(point).addScaledVector(normal, 0.03)
@@ -95,7 +102,20 @@ export class BulletHoles implements T.BulletHoles {
 
   /** Puffs blow away by themselves. */
   clear(): void {
-    for (const hole of this.list) hole.removeFromParent()
-    this.list.length = 0
+    while (this.list.length) this.close(this.list[0]!)
+  }
+
+  private close(hole: Mesh): void {
+    hole.removeFromParent()
+    this.carriers.delete(hole)
+    this.list.splice(this.list.indexOf(hole), 1)
+  }
+
+  private follow(): void {
+    for (const [hole, carrier] of this.carriers) {
+      // The scene is counting its children just now.
+      if (carrier.gone) hole.visible = !this.carriers.delete(hole)
+      else if (carrier.moved()) hole.applyMatrix4(carrier.by)
+    }
   }
 }

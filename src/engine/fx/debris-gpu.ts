@@ -180,7 +180,7 @@ export class DebrisGpu {
     private readonly sparks: readonly Spark[],
     private readonly mesh: InstancedMesh,
     lines: LineSegments,
-    ground: (x: number, z: number) => number,
+    ground: (x: number, y: number, z: number) => number,
   ) {
     const n = chunks.length
     const [s0, s1, s2] = [0, 1, 2].map(() => new Float32Array(4 * n))
@@ -190,8 +190,8 @@ export class DebrisGpu {
     const plane: GroundPlane = { height: 0, slopeX: 0, slopeZ: 0, x: 0, z: 0 }
     let longest = 0
     chunks.forEach((chunk, i) => {
-      const { x, z } = chunk.p
-      const height = chunk.life > 0 ? ground(x, z) : 0
+      const { x, y, z } = chunk.p
+      const height = chunk.life > 0 ? ground(x, y, z) : 0
       this.packChunk(i, Object.assign(plane, { height, x, z }))
       longest = Math.max(longest, chunk.life)
     })

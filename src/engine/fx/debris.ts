@@ -28,6 +28,7 @@ import type * as T from '../types'
 import { DebrisGpu, EMBER, type GroundPlane, registerDebrisPrograms } from './debris-gpu'
 import type { Chunk, DebrisSurface, Range, Spark } from './debris-types'
 import { GLOWING } from './effect-material'
+import { fallingFrom } from './falling'
 
 const MAXC = 500
 const MAXS = 400
@@ -176,7 +177,7 @@ export class ImpactDebris implements T.ImpactDebris {
 
   constructor(
     scene: Object3D,
-    private readonly ground: (x: number, z: number) => number,
+    private readonly ground: (x: number, z: number, h: number) => number,
   ) {
     this.chunks = Array.from({ length: MAXC }, () => ({
       life: 0,
@@ -254,8 +255,8 @@ export class ImpactDebris implements T.ImpactDebris {
   }
 
   private moveToCard(): void {
-    const { programs, chunks, sparks, mesh, lines, ground } = this
-    this.card = new DebrisGpu(programs, chunks, sparks, mesh, lines, ground)
+    const { programs, chunks, sparks, mesh, lines, groundUnder } = this
+    this.card = new DebrisGpu(programs, chunks, sparks, mesh, lines, groundUnder)
   }
 
   // ---------------------------------------------------------------------------------------------- a burst
@@ -289,8 +290,11 @@ export class ImpactDebris implements T.ImpactDebris {
     else this.mesh.instanceColor!.needsUpdate = true
   }
 
-  private planeAt({ x, z }: Vector3): GroundPlane {
-    const { ground } = this
+  private readonly groundUnder = (x: number, y: number, z: number): number =>
+    this.ground(x, z, fallingFrom(y))
+
+  private planeAt({ x, y, z }: Vector3): GroundPlane {
+    const ground = (atX: number, atZ: number) => this.groundUnder(atX, y, atZ)
     _plane.height = ground(x, z)
     _plane.slopeX = (ground(x + PLANE, z) - ground(x - PLANE, z)) / (2 * PLANE)
     _plane.slopeZ = (ground(x, z + PLANE) - ground(x, z - PLANE)) / (2 * PLANE)
@@ -376,9 +380,10 @@ export class ImpactDebris implements T.ImpactDebris {
       v.x += Math.sin(chunk.life * 7 + slot) * 1.2 * step
       v.z += Math.cos(chunk.life * 6 + slot) * 1.2 * step
     }
+    const before = p.y
     p.addScaledVector(v, step)
     chunk.ang += chunk.spin * step
-    const floor = this.ground(p.x, p.z) + s.y / 2
+    const floor = this.groundUnder(p.x, before, p.z) + s.y / 2
     if (p.y >= floor) return
     p.y = floor
     if (v.y < BOUNCE && !K.flutter) {

@@ -1,6 +1,7 @@
 import {
   type InstancedMesh,
   type LineSegments,
+  Matrix4,
   PerspectiveCamera,
   Scene,
   Vector3,
@@ -113,5 +114,22 @@ test('each surface throws its own', () => {
     expect(drawn(inMemory(mesh.instanceMatrix))).toBe(chunks)
     const heads = inMemory(lines.geometry.getAttribute('color')).filter((red, i) => i % 6 === 0 && red > 0)
     expect(heads).toHaveLength(sparks)
+  }
+})
+
+test('chips come down on the floor below them, whoever walks on another', () => {
+  const storeys = (_x: number, _z: number, height: number) => (height + 0.45 >= 3 ? 3 : 0)
+  const scene = new Scene()
+  const debris = new ImpactDebris(scene, storeys)
+  const mesh = scene.getObjectByName("éclats d'impact") as InstancedMesh
+  const [ceiling, upstairs] = [new Vector3(0, 2.9, 0), new Vector3(50, 3, 0)]
+  debris.burst(ceiling, new Vector3(0, -1, 0), 'bois')
+  debris.burst(upstairs, new Vector3(0, 1, 0), 'bois')
+  for (let i = 0; i < 2 / STEP; i++) debris.update(STEP)
+  const place = new Matrix4()
+  for (let i = 0; i < 22; i++) {
+    mesh.getMatrixAt(i, place)
+    const [x, y] = [place.elements[12], place.elements[13]]
+    expect(Math.abs(y - (x < 25 ? 0 : 3))).toBeLessThan(0.1)
   }
 })

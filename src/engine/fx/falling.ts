@@ -42,5 +42,11 @@ export function land({ position }: Object3D, fall: Fall, under: number, bounce: 
   fall.rest = v.length() < bounce.still
 }
 
+/**
+ * The height by which something that falls from `y` asks for the ground. Who walks may step up a little; a chip from the
+ * ceiling must not land on the floor above.
+ */
+export const fallingFrom = (y: number) => y - 0.4
+
 /** Evenly between −`x` and `x`. */
 export const either = (x: number) => (2 * Math.random() - 1) * x

@@ -14,6 +14,7 @@ import {
 } from 'three'
 import { UP } from '../../shared/space'
 import type * as T from '../types'
+import { fallingFrom } from './falling'
 
 const GRAVITY = 9.81
 const MAX = 30
@@ -113,10 +114,11 @@ export class ShellCasings implements T.ShellCasings {
     const { v, spin, r } = shell
     const { position, rotation } = shell.group
     v.y -= GRAVITY * step
+    const from = fallingFrom(position.y)
     position.addScaledVector(v, step)
     rotation.x += spin.x * step
     rotation.y += spin.y * step
-    const floor = (this.ground?.(position.x, position.z) ?? 0) + r
+    const floor = (this.ground?.(position.x, position.z, from) ?? 0) + r
     if (position.y >= floor || v.y >= 0) return
     position.y = floor
     this.onBounce?.(Math.min(1, -v.y / 3))

@@ -1,4 +1,4 @@
-import { Quaternion, Scene, Vector3 } from 'three'
+import { Group, Mesh, Quaternion, Scene, Vector3 } from 'three'
 import { describe, expect, it, vi } from 'vitest'
 import { AimRig } from '../../armes/aim'
 import { Sling } from '../../armes/sling'
@@ -243,6 +243,26 @@ describe('what a shot leaves', () => {
     for (let i = 0; i < 31; i++) holes.update(STEP)
     expect(holes.puffs).toHaveLength(0)
     expect(scene.children.filter(o => o.visible)).toHaveLength(60)
+  })
+
+  it('a hole in a door swings with it, and goes when it is blown up', () => {
+    const scene = new Scene()
+    const pivot = new Group()
+    const [door, wall] = [new Mesh(), new Mesh()]
+    wall.matrixAutoUpdate = false
+    scene.add(pivot.add(door), wall)
+    const holes = new BulletHoles(scene)
+    const ahead = new Vector3(0, 0, 1)
+    holes.add(new Vector3(1, 1, 0), ahead, door)
+    holes.add(new Vector3(1, 1, 0), ahead, wall)
+    pivot.rotation.y = Math.PI / 2
+    scene.updateMatrixWorld()
+    const [inDoor, inWall] = holes.list.map(hole => hole.getWorldPosition(new Vector3()))
+    expect(inDoor.distanceTo(new Vector3(0.001, 1, -1))).toBeLessThan(1e-6)
+    expect(inWall.distanceTo(new Vector3(1, 1, 0.001))).toBeLessThan(1e-6)
+    pivot.visible = false
+    scene.updateMatrixWorld()
+    expect(holes.list.map(({ visible }) => visible)).toEqual([false, true])
   })
 
   it('the flash lasts frames, and one light serves all guns', () => {

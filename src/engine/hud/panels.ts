@@ -2,7 +2,8 @@
 // Pages that lack an element (the game has no status line) simply don't show it.
 import type { Engine, Panels as PanelsApi, WeaponMode } from '../types'
 
-const NOTE_MS = 1600
+/** Milliseconds that a note stays: to be noticed, for each letter to be read, and at the least. */
+const NOTE_MS = { notice: 600, letter: 60, least: 1600 }
 const HIT_MS = 900
 
 const PISTOL_MODES: Record<WeaponMode, string> = {
@@ -45,9 +46,12 @@ export class Panels implements PanelsApi {
     line.textContent = text
     line.hidden = false
     if (state.note) clearTimeout(state.note)
-    state.note = setTimeout(() => {
-      line.hidden = true
-    }, NOTE_MS)
+    state.note = setTimeout(
+      () => {
+        line.hidden = true
+      },
+      Math.max(NOTE_MS.least, NOTE_MS.notice + NOTE_MS.letter * text.length),
+    )
   }
 
   flashAttack(text: string | null = 'Attaqué !'): void {

@@ -59,7 +59,7 @@ test('the distance snaps to half metres within the range, and the status line te
   )
 })
 
-test('a note stays for 1.6 s after the last one', () => {
+test('a note stays for 1.6 s after the last one, and a long one for as long as it takes to read', () => {
   const { panels, range, horde } = stand()
   vi.spyOn(horde, 'alive').mockReturnValue(8)
   const note = document.getElementById('note')!
@@ -70,6 +70,11 @@ test('a note stays for 1.6 s after the last one', () => {
   vi.advanceTimersByTime(1500)
   expect(note.hidden).toBe(false)
   vi.advanceTimersByTime(200)
+  expect(note.hidden).toBe(true)
+  panels.showNote('x'.repeat(86))
+  vi.advanceTimersByTime(5000)
+  expect(note.hidden).toBe(false)
+  vi.advanceTimersByTime(1000)
   expect(note.hidden).toBe(true)
 })
 

@@ -23,8 +23,11 @@ import type { Viewport } from '../../world/render/viewport'
 import { lightPreset } from '../../world/scene/light-presets'
 import { installGpuPainter } from '../../world/textures/painter'
 import type { MapDocument, MapWorld } from '../../world/types'
+import { setObstacleFinder } from '../../wounds/blood/obstacles'
 import { setGroundProvider } from '../../wounds/blood/pools'
 import { installInstanceBuckets } from '../render/buckets'
+import { cullInstances } from '../render/buckets-culling'
+import { drawDecorByItem } from '../render/decor-pieces'
 import { installFloorCulling } from '../render/floor-culling'
 import { installRoomCulling } from '../render/room-culling'
 import { installShadowCache } from '../render/shadow-cache'
@@ -50,6 +53,7 @@ export async function loadWorld(id: string, vp: Viewport): Promise<WorldRuntime>
   )
   const world = enterWorld(map, vp)
   setGroundProvider(world.ground)
+  setObstacleFinder(world.cast)
   return world
 }
 
@@ -83,6 +87,8 @@ export function enterWorld(map: MapDocument, vp: Viewport): WorldRuntime {
   const start = map.items.findLast(({ type }) => type === 'spawn')
   const ground = new WorldGround(W, start?.floor ?? null)
   const sight = new WorldSight(W, ground)
+  if (!inside) drawDecorByItem(W)
+  if (W.seaux) cullInstances(renderer, scene, camera, W, W.seaux)
   const followed = () => ground.followed?.() ?? null
   if (ground.several) W.etages = installFloorCulling(renderer, scene, camera, W, () => ground.floor)
   if (inside) W.vues = installRoomCulling(renderer, scene, camera, W, followed)

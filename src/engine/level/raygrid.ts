@@ -17,7 +17,7 @@ import {
 const CELL = 4
 const TRIANGLE_CELL = 2
 /** Meshes with more triangles than this get cells of their own. */
-const MANY_TRIANGLES = 600
+const MANY_TRIANGLES = 24
 /** Radius in metres from which a mesh is tested by every ray. */
 const GIANT = 60
 const CELLS_MAX = 4096

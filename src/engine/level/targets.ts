@@ -103,7 +103,7 @@ export class Targets implements T.Targets {
   /** A hole where something solid was hit, and what flies off it. */
   private mark(hit: T.CastHit, strength: number): void {
     if (hit.owner) return
-    if (hit.surface !== 'feuillage') this.holes.add(hit.point, hit.normal)
+    if (hit.surface !== 'feuillage') this.holes.add(hit.point, hit.normal, hit.object)
     if (hit.surface) this.onImpact?.(hit, strength)
   }
 

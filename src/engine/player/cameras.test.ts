@@ -72,13 +72,16 @@ it('follows ledges and sudden starts without a jump', () => {
 
 it('comes in before a wall, past his shoulder when it is close, and lets a post go by', () => {
   const { engine, root } = dada
-  let wall = -1.5
+  // A wall behind him, so wide to both sides.
+  let [wall, half] = [-1.5, 9]
   engine.world = {
     collide: () => {},
     vault: () => null,
-    // A wall behind him.
-    blockCamera: (from: Vector3, to: Vector3) =>
-      to.z >= wall || from.z < wall ? null : (from.distanceTo(to) * (from.z - wall)) / (from.z - to.z),
+    blockCamera: (from: Vector3, to: Vector3) => {
+      if (to.z >= wall || from.z < wall) return null
+      const share = (from.z - wall) / (from.z - to.z)
+      return Math.abs(from.x + (to.x - from.x) * share) > half ? null : share * from.distanceTo(to)
+    },
   } as unknown as Engine['world']
   film(1)
   expect(camera.position.z).toBeGreaterThan(-1.3)
@@ -89,11 +92,37 @@ it('comes in before a wall, past his shoulder when it is close, and lets a post 
   expect(root.position.x - camera.position.x, 'beside his head').toBeGreaterThan(0.25)
   wall = -9
   film(4)
-  wall = -1
-  film(STEP)
+  ;[wall, half] = [-1, 0.3]
+  film(0.1)
+  expect(camera.position.z, 'a trunk that goes by').toBeLessThan(-1.8)
+  film(2)
+  expect(camera.position.z, 'one that stays').toBeGreaterThan(-1)
   wall = -9
+  film(4)
+  ;[wall, half] = [-1, 9]
   film(STEP)
-  expect(camera.position.z, 'one frame of a post').toBeLessThan(-2.4)
+  expect(camera.position.z, 'a wall that a turn brings behind him').toBeGreaterThan(-1)
+  wall = -9
+  film(0.1)
+  expect(camera.position.z, 'out slowly').toBeGreaterThan(-1.8)
+})
+
+it('stays out of a staircase, and hangs over the steps that he comes down', () => {
+  const { engine, root } = dada
+  const flight = { x: 0, y: -2.5, w: 2, d: 4, rot: 0, e0: 0, e1: 3.6 }
+  engine.world = {
+    collide: () => {},
+    vault: () => null,
+    blockCamera: () => null,
+    W: { stairs: [flight] },
+  } as unknown as Engine['world']
+  film(1)
+  // They climb away from him, and three metres behind they are higher than his camera.
+  expect(camera.position.y).toBeGreaterThan(2.5)
+  flight.rot = 180
+  film(1)
+  expect(camera.position.z, 'before its high end').toBeGreaterThan(-0.6)
+  expect(root.position.z).toBe(0)
 })
 
 it('keeps a view that a script sets', () => {

@@ -4,6 +4,8 @@
 import { type PerspectiveCamera, Quaternion, Vector3 } from 'three'
 import { angleDelta, clamp, damp, ramp as ease, lerp, saturate, TAU } from '../../shared/maths'
 import { UP } from '../../shared/space'
+import { toBuildingLocal } from '../../world/geo'
+import type { StairsRecord } from '../../world/types'
 import type { Cameras as Api, Engine, ShoulderCamera, Sprung } from '../types'
 import { JUMP } from './moves'
 import { hold, pull } from './spring'
@@ -49,10 +51,15 @@ const BOB = { up: 0.022, side: 0.011, roll: 0.0035, pitch: 0.0025 }
 /** Seconds after a look by hand when the orbit swings back behind him: standing, and walking about straight on. */
 const LOOKED = { still: 2.5, moving: 1.5, within: 0.8, rate: 1.6 }
 /**
- * Walls pull the camera in towards his head, quicker than he can walk it through them, and let it out slowly: so
- * that a post that passes doesn't shake it.
+ * Walls pull the camera in towards his head at once, or a quick turn would show what lies behind them, and let it out
+ * slowly. A trunk or a post, which is less than `beside` wide, only pulls: one that goes by doesn't shake it.
  */
-const WALL = { from: 1.6, gap: 0.25, least: 0.05, floor: 0.3, in: 18, out: 3 }
+const WALL = { from: 1.6, gap: 0.25, least: 0.05, floor: 0.3, beside: 0.65, post: 6, out: 3 }
+/**
+ * The camera hangs `over` the steps that it can `climb`; its way is searched for others every `look` metres. Steps that
+ * lead down are a slab, all others closed to the floor.
+ */
+const STAIRS = { over: 0.4, climb: 0.9, look: 0.2, slab: 0.3 }
 /** With less of its way than `room` left to it, it looks past his shoulder and not at his neck. */
 const CRAMPED = { room: 0.55, aside: 0.34, up: 0.08, gap: 0.2, rate: 6 }
 /**
@@ -68,6 +75,8 @@ export class Cameras implements Api {
   /** Share of the way from his head that walls leave to the camera. */
   private room = 1
   private aside = 0
+  /** By how much it hangs higher, over steps. */
+  private climb = 0
   /** He was put here, and didn't walk. */
   private placed = true
   /** How far the camera is behind him on each axis, and how he last moved. */
@@ -292,24 +301,64 @@ export class Cameras implements Api {
     const head = _pivot.copy(state.dada!.root.position)
     head.y += WALL.from
     const { position, quaternion } = vp.camera
-    const blocked = world.blockCamera(head, position)
+    this.climbStairs(head, position, step)
+    const blocked = this.blockedAt(head, position)
     const room = blocked === null ? 1 : Math.max(WALL.least, (blocked - WALL.gap) / head.distanceTo(position))
-    if (this.placed) this.room = room
-    else this.room += (room - this.room) * damp(room < this.room ? WALL.in : WALL.out, step)
+    const post = room < this.room && this.isPost(head, position, blocked!)
+    if (this.placed || (room < this.room && !post)) this.room = room
+    else this.room += (room - this.room) * damp(post ? WALL.post : WALL.out, step)
     if (this.room < 0.999) position.lerpVectors(head, position, this.room)
 
     const cramped = saturate(1 - this.room / CRAMPED.room) * (1 - state.fpK)
     const side = _side.set(1, 0, 0).applyQuaternion(quaternion)
-    let aside = cramped * CRAMPED.aside
-    if (aside > 0.01) {
-      _v.copy(position).addScaledVector(side, aside + CRAMPED.gap)
+    this.aside += (cramped * CRAMPED.aside - this.aside) * damp(CRAMPED.rate, step)
+    if (this.aside > 0.01) {
+      _v.copy(position).addScaledVector(side, this.aside + CRAMPED.gap)
       const wall = world.blockCamera(position, _v)
-      if (wall !== null) aside = Math.max(0, wall - CRAMPED.gap)
+      if (wall !== null) this.aside = clamp(wall - CRAMPED.gap, 0, this.aside)
     }
-    this.aside += (aside - this.aside) * damp(CRAMPED.rate, step)
     position.addScaledVector(side, this.aside)
     position.y += CRAMPED.up * (this.aside / CRAMPED.aside)
     this.stayAbove(WALL.floor)
+  }
+
+  /** Metres from his head at which a wall or a staircase begins; rays pass through the steps. */
+  private blockedAt(head: Vector3, eye: Vector3): number | null {
+    const { W, blockCamera } = this.engine.world!
+    const wall = blockCamera(head, eye)
+    const far = wall ?? head.distanceTo(eye)
+    if (!W?.stairs?.length) return wall
+    const way = _look.subVectors(eye, head).normalize()
+    const inSteps = (gone: number) => aboveSteps(W.stairs, _v.copy(head).addScaledVector(way, gone)) < 0
+    for (let gone = STAIRS.look; gone < far; gone += STAIRS.look) {
+      if (!inSteps(gone)) continue
+      let before = gone - STAIRS.look
+      for (let half = STAIRS.look / 2; half > 0.01; half /= 2) if (!inSteps(before + half)) before += half
+      return before
+    }
+    return wall
+  }
+
+  /** Down a staircase the steps behind him are as high as the camera. */
+  private climbStairs(head: Vector3, eye: Vector3, step: number): void {
+    const stairs = this.engine.world!.W?.stairs
+    if (!stairs?.length) return
+    const { y } = eye
+    const above = aboveSteps(stairs, eye)
+    const wanted = above < STAIRS.over && above > -STAIRS.climb ? STAIRS.over - above : 0
+    eye.y = y + wanted
+    const climb = wanted && this.blockedAt(head, eye) === null ? wanted : 0
+    this.climb = Math.max(climb, this.climb * (1 - damp(WALL.out, step)))
+    eye.y = y + this.climb
+  }
+
+  /** What stands so far before the camera leaves it a way on both sides. */
+  private isPost(head: Vector3, eye: Vector3, far: number): boolean {
+    const beyond = 1 + WALL.beside / far
+    const way = _look.subVectors(eye, head).setLength(far * beyond)
+    const across = _side.crossVectors(way, UP).setLength(WALL.beside * beyond)
+    const past = (side: number) => _v.copy(head).add(way).addScaledVector(across, side)
+    return [1, -1].every(side => this.engine.world!.blockCamera(head, past(side)) === null)
   }
 
   private stayAbove(height: number): void {
@@ -357,6 +406,19 @@ const _pivot = new Vector3()
 const _side = new Vector3()
 const _q = new Quaternion()
 const _lens = { fov: 0, near: 0 }
+
+/** Metres from a point down to the steps below it, negative inside a staircase; infinite where there is none. */
+function aboveSteps(stairs: readonly StairsRecord[], { x, y, z }: Vector3): number {
+  for (const flight of stairs) {
+    const { w, d, e0, e1 } = flight
+    if (Math.abs(x - flight.x) + Math.abs(z - flight.y) > w + d) continue
+    const [lx, lz] = toBuildingLocal(flight, x, z)
+    if (Math.abs(lx) > w / 2 || Math.abs(lz) > d / 2) continue
+    const top = lerp(e0, e1, 0.5 - lz / d)
+    if (y > (e1 > e0 ? e0 : top - STAIRS.slab) && y < top + 2) return y - top
+  }
+  return Infinity
+}
 
 function mirrored(v: Vector3, sign: number): Vector3 {
   return _m.set(v.x * sign, v.y, v.z)

@@ -32,11 +32,11 @@ function page() {
       send(doc, 'pointerlockchange')
     },
     down: (key: string, more: object = {}) => send(win, 'keydown', { key, code: '', ...more }),
-    up: (key: string) => send(win, 'keyup', { key }),
+    up: (key: string, code = '') => send(win, 'keyup', { key, code }),
     blur: () => send(win, 'blur'),
     click: (button = 0) => send(canvas, 'pointerdown', { button }),
     move: (fields: object) => send(canvas, 'pointermove', { movementX: 0, movementY: 0, ...fields }),
-    wheel: (deltaY: number) => send(canvas, 'wheel', { deltaY }),
+    wheel: (deltaY: number, more: object = {}) => send(canvas, 'wheel', { deltaY, deltaX: 0, ...more }),
   }
 }
 
@@ -83,8 +83,19 @@ describe('keys', () => {
     expect(state.mouseOff).toBe(true)
   })
 
-  it('leaves the browser its own shortcuts', () => {
-    expect(at.down('s', { ctrlKey: true }).defaultPrevented).toBe(false)
+  it('leaves the browser its own shortcuts, but none beside the keys of a dodge', () => {
+    const kept = [{ ctrlKey: true }, { altKey: true }].map(more => at.down('s', more).defaultPrevented)
+    expect(kept).toEqual([false, true])
+    expect(state.keys.size).toBe(0)
+  })
+
+  it('lets go of a key by its place, whatever it writes by then', () => {
+    at.down('a', { code: 'KeyA' })
+    at.up('æ', 'KeyA')
+    for (const code of ['ShiftLeft', 'ShiftRight']) at.down('Shift', { code })
+    at.up('Shift', 'ShiftLeft')
+    expect([...state.keys]).toEqual(['shift'])
+    at.up('Shift', 'ShiftRight')
     expect(state.keys.size).toBe(0)
   })
 
@@ -107,6 +118,9 @@ describe('keys', () => {
     expect(state.mode).toBe('holster')
     at.down('3')
     expect([state.want, state.mode]).toEqual(['rifle', 'ready'])
+    // as he runs, or on a French keyboard
+    at.down('!', { code: 'Digit1' })
+    expect(state.want).toBe('pistol')
   })
 
   it('has no range on a map', () => {
@@ -197,6 +211,8 @@ describe('mouse', () => {
     engine.world = {} as Engine['world']
     for (let i = 0; i < 20; i++) at.wheel(-3)
     expect(state.camZoom).toBe(0.72)
+    at.wheel(0, { deltaX: 3, shiftKey: true })
+    expect(state.camZoom).toBeCloseTo(0.8064, 9)
   })
 })
 

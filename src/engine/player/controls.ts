@@ -22,6 +22,8 @@ export const MOVE_KEYS: ReadonlyMap<string, HeldKey> = new Map([
   ['arrowright', 'd'],
   ['shift', 'shift'],
 ])
+/** The digits are the keys of the guns, whatever Shift or AZERTY make them write. */
+const GUN_KEY = /^Digit([1-4])$/
 /** What breaks a monster's hold, and on which side. */
 export const STRUGGLE_KEYS: ReadonlyMap<string, Side> = new Map([
   ['a', 'L'],
@@ -49,13 +51,27 @@ const AHEAD = { far: 7, high: 1.3 }
 /** Metres ahead of him of the nearest thing that he aims at from the ready. */
 const AT_HIS_FEET = 0.6
 const ZOOM = { step: 1.12, min: 0.72, max: 3 }
+/** The bit of `buttons` for each `button`. */
+const BUTTON_BITS = [1, 4, 2, 8, 16]
+const AIM_BIT = BUTTON_BITS[2]
+/** Seconds from which the right button was held to aim, and not clicked. */
+const AIM_HELD = 0.25
 const ONLY_ON_RANGE = "Sur une carte : cible, monstres et civils viendront à l'étape suivante"
+
+export function keyName({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>): string {
+  return GUN_KEY.exec(code)?.[1] ?? key.toLowerCase()
+}
 
 export class Controls implements Api {
   private readonly walking: Walking
   private readonly raycaster = new Raycaster()
   private readonly aimed = new Vector3()
   private readonly targetPlane = new Plane(new Vector3(0, 0, -1))
+  /** By the key's place: what it writes may change until it comes up. */
+  private readonly pressed = new Map<string, HeldKey>()
+  private aimButton = false
+  /** The press of the right button that has raised the gun: when, and after how many shots. */
+  private raised: { time: number; shots: number } | null = null
 
   constructor(private readonly engine: Engine) {
     this.walking = new Walking(engine)
@@ -232,6 +248,34 @@ export class Controls implements Api {
     else if (event.button === 0) arms.pullTrigger()
   }
 
+  /**
+   * Of several buttons, browsers announce only the first that goes down and the last that comes up. Every other is a
+   * mere move that names it: here it gets a press of its own, for all who stand before the engine too.
+   */
+  private followButtons(event: PointerEvent): void {
+    if (!event.isTrusted || event.pointerType !== 'mouse') return
+    const { state, vp } = this.engine
+    const { buttons, button, type, target } = event
+    const aims = (buttons & AIM_BIT) > 0
+    if (aims !== this.aimButton) {
+      this.aimButton = aims
+      if (aims) this.raised = state.mode === 'aim' ? null : { time: state.time, shots: state.shots }
+      else this.lowerAfterHold()
+    }
+    const pressed = type === 'pointermove' && (buttons & BUTTON_BITS[button]) > 0
+    if (pressed && target === vp.renderer.domElement)
+      target.dispatchEvent(new PointerEvent('pointerdown', event))
+  }
+
+  /** A short click leaves the gun up. */
+  private lowerAfterHold(): void {
+    const { state } = this.engine
+    const { raised } = this
+    this.raised = null
+    if (!raised || state.mode !== 'aim') return
+    if (state.time - raised.time >= AIM_HELD || state.shots > raised.shots) this.setMode('ready')
+  }
+
   private pointerMove(event: PointerEvent): void {
     const { state, life, vp } = this.engine
     if (state.mouseOff) return
@@ -257,7 +301,8 @@ export class Controls implements Api {
   private wheel(event: WheelEvent): void {
     event.preventDefault()
     const { state, world, range } = this.engine
-    const way = Math.sign(event.deltaY)
+    // While he runs, Shift makes it scroll sideways.
+    const way = Math.sign(event.deltaY || (event.shiftKey ? event.deltaX : 0))
     if (!way) return
     if (world) state.camZoom = clamp((state.camZoom ?? 1) * ZOOM.step ** way, ZOOM.min, ZOOM.max)
     else range.setDistance(state.dist + way * TARGET_DISTANCE.step)
@@ -272,23 +317,33 @@ export class Controls implements Api {
     addEventListener('keyup', event => this.keyUp(event))
     addEventListener('blur', () => this.dropAll())
     document.addEventListener('pointerlockchange', () => this.lockChanged())
+    for (const type of ['pointerdown', 'pointermove', 'pointerup'] as const)
+      addEventListener(type, event => this.followButtons(event), true)
     canvas.addEventListener('pointerdown', event => this.pointerDown(event))
     canvas.addEventListener('pointermove', event => this.pointerMove(event))
     canvas.addEventListener('contextmenu', event => event.preventDefault())
+    // The buttons under the thumb turn the browser's pages.
+    canvas.addEventListener('mouseup', event => event.button > 2 && event.preventDefault())
     canvas.addEventListener('wheel', event => this.wheel(event), { passive: false })
   }
 
   private keyDown(event: KeyboardEvent): void {
     const { state, moves } = this.engine
-    const key = event.key.toLowerCase()
+    const key = keyName(event)
     if (this.struggles(event, key)) return
     if (!state.target) return
     if (moves.key(event)) return
-    if (event.ctrlKey || event.metaKey || event.altKey) return
+    if (event.ctrlKey || event.metaKey) return
+    if (event.altKey) {
+      // Beside the keys of a dodge lie those of the browser's menu and of its first page.
+      if (!/^f\d/.test(key)) event.preventDefault()
+      return
+    }
     const held = MOVE_KEYS.get(key)
     if (held) {
       event.preventDefault()
       state.keys.add(held)
+      if (event.code) this.pressed.set(event.code, held)
       return
     }
     if (key === 'backspace') event.preventDefault()
@@ -352,14 +407,17 @@ export class Controls implements Api {
 
   private keyUp(event: KeyboardEvent): void {
     this.engine.moves.letGo(event)
-    const held = MOVE_KEYS.get(event.key.toLowerCase())
-    if (held) this.engine.state.keys.delete(held)
+    const held = this.pressed.get(event.code) ?? MOVE_KEYS.get(event.key.toLowerCase())
+    this.pressed.delete(event.code)
+    // Another key may still stand for the same.
+    if (held && ![...this.pressed.values()].includes(held)) this.engine.state.keys.delete(held)
   }
 
   private dropAll(): void {
     const { state, moves } = this.engine
     moves.letGo()
     state.keys.clear()
+    this.pressed.clear()
     if (!state.mouseOff && state.dada) this.setMouseFree(true)
   }
 

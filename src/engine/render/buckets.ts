@@ -13,10 +13,18 @@ import type { InstanceBucket, InstanceBuckets } from '../types'
 
 type Variant = InstanceBucket['v']
 
+/** Triangles of a tuft. */
+const BLADE = 8
+
 /** Null when there is nothing to gather. */
 export function installInstanceBuckets(world: MapWorld): InstanceBuckets | null {
-  const seaux = gather(world).filter(({ parts, v }) => parts.length > 1 || v !== 'fixe')
-  if (!seaux.length) return null
+  const found = gather(world)
+  const grass = found.filter(isSown)
+  for (const [, mesh] of grass.flatMap(({ parts }) => parts)) mesh.castShadow = false
+  const all = found.filter(bucket => !grass.includes(bucket))
+  if (!all.some(({ parts, v }) => parts.length > 1 || v !== 'fixe')) return null
+  // a single mesh has nothing to merge with, but what it holds may stand all over the map
+  const seaux = all.filter(({ n, v }) => n > 1 || v !== 'fixe')
   for (const bucket of seaux) {
     bucket.mesh = emptyMesh(bucket)
     ;(bucket.im.parent ?? world.group).add(bucket.mesh)
@@ -43,7 +51,7 @@ export function installInstanceBuckets(world: MapWorld): InstanceBuckets | null 
       }
     }
     if (!changed) return
-    for (const bucket of seaux) fill(bucket, active)
+    for (const bucket of seaux) fill(bucket, active, !buckets.tries)
     buckets.remplis++
   })
   return buckets
@@ -74,6 +82,15 @@ function gather(world: MapWorld): InstanceBucket[] {
   return [...buckets.values()]
 }
 
+/**
+ * Grass: thousands of blades that weigh more in a buffer than on the screen. Each tile stays a mesh that never
+ * changes, is left out as a whole, and throws no shadow.
+ */
+function isSown({ im, v }: InstanceBucket): boolean {
+  const { index, attributes } = im.geometry
+  return v === 'fixe' && (index ?? attributes.position).count <= 3 * BLADE
+}
+
 function keyOf(mesh: InstancedMesh, variant: Variant): string {
   const materials = [mesh.material].flat() as Material[]
   return [
@@ -92,9 +109,15 @@ function keyOf(mesh: InstancedMesh, variant: Variant): string {
   ].join('|')
 }
 
-function emptyMesh({ n, im, v }: InstanceBucket): InstancedMesh {
-  const mesh = new InstancedMesh(im.geometry, im.material, n)
+function emptyMesh(bucket: InstanceBucket): InstancedMesh {
+  const { n, im, v } = bucket
+  const mesh = likeBucket(new InstancedMesh(im.geometry, im.material, n), bucket)
   mesh.name = `seau:${v}:${im.name}`
+  return mesh
+}
+
+/** Makes an empty mesh draw as the bucket's own parts do. */
+export function likeBucket<M extends InstancedMesh>(mesh: M, { n, im }: InstanceBucket): M {
   mesh.count = 0
   mesh.visible = false
   mesh.castShadow = im.castShadow
@@ -116,26 +139,27 @@ function freezeAt(object: Object3D, { matrix }: Object3D): void {
   object.matrixWorldNeedsUpdate = true
 }
 
-function shows(tile: LodTile | null, variant: Variant): boolean {
+export function shows(tile: LodTile | null, variant: Variant): boolean {
   return !tile || tile.on === (variant === 'près')
 }
 
-function fill({ mesh, parts, v }: InstanceBucket, active: boolean): void {
+/** `copied`: with the instances; else each pass takes what it sees (`buckets-culling.ts`). */
+function fill({ mesh, parts, v }: InstanceBucket, active: boolean, copied: boolean): void {
   let count = 0
   // From the parts' own spheres: going through every tree of a forest at each change of a tile is a hitch.
   mesh.boundingSphere ??= new Sphere()
   mesh.boundingSphere.makeEmpty()
   for (const [tile, part] of active ? parts : []) {
     if (!shows(tile, v)) continue
-    copyInto(mesh.instanceMatrix, part.instanceMatrix, count, part.count)
-    if (mesh.instanceColor) copyInto(mesh.instanceColor, part.instanceColor!, count, part.count)
+    if (copied) copyInto(mesh.instanceMatrix, part.instanceMatrix, count, part.count)
+    if (copied && mesh.instanceColor) copyInto(mesh.instanceColor, part.instanceColor!, count, part.count)
     count += part.count
     if (!part.boundingSphere) part.computeBoundingSphere()
     mesh.boundingSphere.union(part.boundingSphere!)
   }
-  mesh.count = count
   mesh.visible = count > 0
-  if (!count) return
+  if (copied) mesh.count = count
+  if (!count || !copied) return
   for (const attribute of [mesh.instanceMatrix, mesh.instanceColor]) {
     if (!attribute) continue
     attribute.clearUpdateRanges()

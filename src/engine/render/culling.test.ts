@@ -2,7 +2,7 @@ import { Camera, Group, Scene, type WebGLRenderer } from 'three'
 import { expect, it } from 'vitest'
 import { type Culler, cullDraws } from './culling'
 
-it('hides things from the picture, not from the shadows and mirrors drawn on the way', () => {
+it('hides things from the picture, not from shadows on the way, and from mirrors as the culler wants', () => {
   const seen: string[] = []
   const scene = new Scene()
   const camera = new Camera()
@@ -20,6 +20,7 @@ it('hides things from the picture, not from the shadows and mirrors drawn on the
   }
   const culler: Culler = {
     actif: true,
+    miroirs: true,
     choisir: () => true,
     cacher: () => {
       thing.visible = false
@@ -37,6 +38,10 @@ it('hides things from the picture, not from the shadows and mirrors drawn on the
   }
   expect(draw(camera)).toBe(
     'picture culled, shadows whole, mirror whole, shadows whole, after whole, after culled',
+  )
+  culler.miroirs = false
+  expect(draw(camera)).toBe(
+    'picture culled, shadows whole, mirror culled, shadows whole, after culled, after culled',
   )
   expect(draw(mirror)).toBe('mirror whole, shadows whole, after whole')
   camera.userData.toutVoir = true

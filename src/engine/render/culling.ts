@@ -1,9 +1,11 @@
-// What the camera can't see is left out of the picture, and only of the picture: shadows, mirrors and reflections that
-// are drawn on the way see the whole house.
+// What the camera can't see is left out of the picture, and only of the picture: shadows that are drawn on the way see
+// the whole house, and so do mirrors where the culler wants it.
 import type { Camera, Object3D, Scene, WebGLRenderer } from 'three'
 
 export interface Culler {
   actif: boolean
+  /** Mirrors show what it hides from the eye. */
+  miroirs: boolean
   /** Decides what is hidden in this picture; false when nothing is. */
   choisir(): boolean
   cacher(): void
@@ -36,11 +38,11 @@ export function cullDraws(renderer: WebGLRenderer, scene: Scene, camera: Camera,
   }
 
   renderer.render = (what: Object3D, by: Camera) => {
-    if (drawing) {
+    if (drawing && culler.miroirs) {
       whole(() => draw.call(renderer, what, by))
       return
     }
-    if (what !== scene || by !== camera || !culler.actif || camera.userData.toutVoir) {
+    if (drawing || what !== scene || by !== camera || !culler.actif || camera.userData.toutVoir) {
       draw.call(renderer, what, by)
       return
     }

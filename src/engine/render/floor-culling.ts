@@ -56,6 +56,7 @@ export function installFloorCulling(
   }
   const culling: FloorCulling & Culler = {
     actif: true,
+    miroirs: false,
     ouvertures,
     caches: 0,
     choisir() {

@@ -93,6 +93,7 @@ export function installRoomCulling(
 
   const culling: RoomCulling & Culler = {
     actif: true,
+    miroirs: true,
     pieces,
     objets,
     stats: { vues: pieces.cells.length, caches: 0, ms: 0, tout: true },

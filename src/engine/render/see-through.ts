@@ -1,6 +1,7 @@
 // Keeps Dada in view and out of his own way: what stands between him and the camera is thinned out, his head fades
 // from his own sight, and his body leaves the picture while he looks through a scope.
 import {
+  type Bone,
   type Camera,
   type Light,
   type Material,
@@ -8,31 +9,20 @@ import {
   NormalBlending,
   type Object3D,
   type Scene,
+  type SkinnedMesh,
+  Vector2,
   Vector3,
   Vector4,
 } from 'three'
 import { FACE_LANDMARKS } from '../../characters/body/template'
 import { BONE_INDEX } from '../../characters/rig'
 import type { Character } from '../../characters/types'
+import { smoothstep } from '../../shared/maths'
 import { addPatch, OCCLUSION_PATCH, patchOf, type ShaderPatch } from '../../shared/patch'
 import { applyRetroSnapShared } from '../../world/render/snap'
 import type { MapWorld } from '../../world/types'
-import type { FirstPersonHead } from '../types'
-
-export const OCCLUSION_CONE = {
-  /** Metres, at Dada's chest. */
-  r: 0.8,
-  /** Share of that radius at the camera. */
-  near: 0.45,
-  /** Above his feet. */
-  chest: 1.25,
-  /** Metres ahead of him that stay whole. */
-  keep: 0.5,
-  /** Share of the pixels that go. */
-  k: 0.7,
-  /** Seconds from one search of the whole world to the next. */
-  every: 1,
-}
+import type { FirstPersonHead, OcclusionUniforms } from '../types'
+import { BODIES, CROWNS, CUT, growthOf, OCCLUSION_CONE } from './see-through-cut'
 
 export const HEAD_BONES = ['head', 'hair.1', 'hair.2', 'lock.L', 'lock.R'].map(name => BONE_INDEX[name])
 /** From the middle of the head to the skin between the eyes. */
@@ -41,13 +31,6 @@ const EYE_DEPTH = 0.55
 const THINNED = new Set(
   ['Standard', 'Physical', 'Lambert', 'Phong', 'Basic', 'Toon', 'Matcap'].map(kind => `Mesh${kind}Material`),
 )
-
-export interface OcclusionUniforms {
-  /** The camera, and the cone's radius at the chest. */
-  uOccA: { value: Vector4 }
-  /** The chest, and the strength. */
-  uOccB: { value: Vector4 }
-}
 
 /** Both devices let go of the same pixels. */
 const THRESHOLD = /* glsl */ `
@@ -63,23 +46,21 @@ float seuilTrame() {
 
 // ------------------------------------------------------------------------ what stands between him and the camera
 
-const CUT = /* glsl */ `
-if (uOccB.w > 0.001) {
-  vec3 versLui = uOccB.xyz - uOccA.xyz;
-  float loin = length(versLui);
-  vec3 axe = versLui / max(loin, 0.001);
-  float t = dot(vOcc - uOccA.xyz, axe);
-  if (t > 0.05 && t < loin - ${OCCLUSION_CONE.keep.toFixed(3)}) {
-    float rayon = uOccA.w * mix(${OCCLUSION_CONE.near.toFixed(3)}, 1.0, t / loin);
-    float ecart = distance(vOcc, uOccA.xyz + axe * t);
-    if ((1.0 - smoothstep(0.65 * rayon, rayon, ecart)) * uOccB.w > seuilTrame()) discard;
-  }
-}`
+const NEVER = new Vector2()
 
-const occlusionPatch = ({ uOccA, uOccB }: OcclusionUniforms): ShaderPatch => ({
+function atTheLens({ name }: Material, uniforms: OcclusionUniforms, body: boolean): Vector2 {
+  const kind = body ? 'bodies' : growthOf(name)
+  return kind ? uniforms[kind] : NEVER
+}
+
+const occlusionPatch = (uniforms: OcclusionUniforms, lens: Vector2): ShaderPatch => ({
   name: OCCLUSION_PATCH,
   // holders of the material's own, so that it can move to another set
-  uniforms: { uOccA: { value: uOccA.value }, uOccB: { value: uOccB.value } },
+  uniforms: {
+    uOccA: { value: uniforms.uOccA.value },
+    uOccB: { value: uniforms.uOccB.value },
+    uOccF: { value: lens },
+  },
   vertex: {
     declare: 'varying vec3 vOcc;',
     after: {
@@ -95,7 +76,7 @@ vOcc = (modelMatrix * occ).xyz;`,
     },
   },
   fragment: {
-    declare: `varying vec3 vOcc;\nuniform vec4 uOccA;\nuniform vec4 uOccB;${THRESHOLD}`,
+    declare: `varying vec3 vOcc;\nuniform vec4 uOccA;\nuniform vec4 uOccB;\nuniform vec2 uOccF;${THRESHOLD}`,
     after: { clipping_planes_fragment: CUT },
   },
 })
@@ -103,29 +84,38 @@ vOcc = (modelMatrix * occ).xyz;`,
 export const occlusionUniforms = (): OcclusionUniforms => ({
   uOccA: { value: new Vector4() },
   uOccB: { value: new Vector4() },
+  crowns: new Vector2(),
+  plants: new Vector2(CROWNS.low, 0),
+  bodies: new Vector2(),
 })
 
-/** Thins a material by these uniforms, whatever thinned it before. */
-export function patchOcclusion(material: Material, uniforms: OcclusionUniforms): void {
+/** Thins a material by these uniforms, whatever thinned it before; `body` when it is a person's. */
+export function patchOcclusion(material: Material, uniforms: OcclusionUniforms, body = false): void {
+  const lens = atTheLens(material, uniforms, body)
   const own = patchOf(material, OCCLUSION_PATCH)?.uniforms
   if (!own) {
-    addPatch(material, occlusionPatch(uniforms))
+    addPatch(material, occlusionPatch(uniforms, lens))
     return
   }
   own.uOccA.value = uniforms.uOccA.value
   own.uOccB.value = uniforms.uOccB.value
+  own.uOccF.value = lens
 }
 
 export function isOpaque({ transparent, blending, depthWrite }: Material): boolean {
   return !transparent && blending === NormalBlending && depthWrite
 }
 
-/** `followed` answers where Dada's feet are; `strength` 0 while nothing may be thinned, else 1. */
+/**
+ * `followed` answers where Dada's feet are; `strength` 0 while nothing may be thinned, else 1, and `crowns` the same for
+ * what grows: from his own eyes, too, a branch is all that he would see.
+ */
 export function installOcclusionDither(
   world: MapWorld,
   camera: Camera,
   followed: () => Vector3,
   strength: () => number,
+  crowns = strength,
 ): OcclusionUniforms {
   const uniforms = occlusionUniforms()
   const { group, floors, anims } = world
@@ -133,17 +123,7 @@ export function installOcclusionDither(
   const known = new WeakSet<Material>()
   const met = new WeakSet<Object3D>()
 
-  const take = (material: Material | undefined) => {
-    if (!material || known.has(material) || !THINNED.has(material.type)) return
-    known.add(material)
-    if (isOpaque(material)) patchOcclusion(applyRetroSnapShared(material), uniforms)
-  }
-  const takeMesh = (object: Object3D) => {
-    const { isMesh, material } = object as Mesh
-    if (!isMesh) return
-    if (Array.isArray(material)) material.forEach(take)
-    else take(material)
-  }
+  const takeMesh = (object: Object3D) => thin(object, uniforms, known, isOfBody)
 
   let children = -1
   /** What was built or dropped since the last picture. */
@@ -184,9 +164,58 @@ export function installOcclusionDither(
     const { x, y, z } = followed()
     const eye = camera.position
     uniforms.uOccA.value.set(eye.x, eye.y, eye.z, OCCLUSION_CONE.r)
-    uniforms.uOccB.value.set(x, y + OCCLUSION_CONE.chest, z, OCCLUSION_CONE.k * strength())
+    const [least, whole] = OCCLUSION_CONE.from
+    const chest = y + OCCLUSION_CONE.chest
+    const room = smoothstep(least, whole, Math.hypot(eye.x - x, eye.y - chest, eye.z - z))
+    uniforms.uOccB.value.set(x, chest, z, OCCLUSION_CONE.k * room * strength())
+    uniforms.crowns.set(eye.distanceTo(followed()), CROWNS.k * crowns())
+    uniforms.plants.y = uniforms.crowns.y
+    uniforms.bodies.set(BODIES.near, BODIES.k * crowns())
   })
   return uniforms
+}
+
+/**
+ * With a wall at his back the camera is so close that his hat, his shoulder or the gun on his back would fill the
+ * picture: what is his goes where it touches the lens. `eyes` is how far the camera is in his own, where his hands and
+ * his gun must be seen.
+ */
+export function fadeAtLens(him: Object3D, world: MapWorld, { uOccA }: OcclusionUniforms, eyes: () => number) {
+  const uniforms = { ...occlusionUniforms(), uOccA }
+  const known = new WeakSet<Material>()
+  const search = () => him.traverse(object => thin(object, uniforms, known, () => true))
+  search()
+  let since = 0
+  world.anims.push((_time, step) => {
+    since += step
+    if (since > OCCLUSION_CONE.every) {
+      since = 0
+      search()
+    }
+    uniforms.bodies.set(BODIES.near, BODIES.k * (1 - smoothstep(0.75, 0.95, eyes())))
+  })
+}
+
+function thin(
+  object: Object3D,
+  uniforms: OcclusionUniforms,
+  known: WeakSet<Material>,
+  body: (object: Object3D) => boolean,
+): void {
+  const { isMesh, material } = object as Mesh
+  if (!isMesh) return
+  for (const each of [material].flat()) {
+    if (!each || known.has(each) || !THINNED.has(each.type)) continue
+    known.add(each)
+    if (isOpaque(each)) patchOcclusion(applyRetroSnapShared(each), uniforms, body(object))
+  }
+}
+
+/** Skin and clothes, and what hangs on a bone: hats, glasses, guns. */
+function isOfBody(object: Object3D): boolean {
+  for (let at: Object3D | null = object; at; at = at.parent)
+    if ((at as SkinnedMesh).isSkinnedMesh || (at as Bone).isBone) return true
+  return false
 }
 
 function sceneOf(object: Object3D): Scene | null {

@@ -15,7 +15,8 @@ import { afterAll, expect, it } from 'vitest'
 import { buildCharacter } from '../../characters'
 import { randomSpec } from '../../characters/random-spec'
 import type { MapWorld } from '../../world/types'
-import { firstPersonHead, installOcclusionDither, maskLayers } from './see-through'
+import { fadeAtLens, firstPersonHead, installOcclusionDither, maskLayers } from './see-through'
+import { cutShare, growthOf } from './see-through-cut'
 
 const SIZE = 64
 const renderer = new WebGLRenderer()
@@ -86,6 +87,45 @@ it('thins out what hides Dada, and nothing else', () => {
   expect(open(scene, camera)).toBeCloseTo(11 / 16, 5)
 })
 
+it('takes away nearly all that grows before him, as wide as the picture, and grass only on the way to him', () => {
+  const scene = new Scene()
+  scene.background = new Color('white')
+  const group = new Group()
+  scene.add(group)
+  const world = { group, floors: [], anims: [] } as unknown as MapWorld
+  const camera = new PerspectiveCamera(50, 1, 0.1, 50)
+  const dada = new Vector3()
+  const uniforms = installOcclusionDither(
+    world,
+    camera,
+    () => dada,
+    () => 1,
+  )
+  const { uOccA, uOccB } = uniforms
+  /** What is left of the background, and by how much the sum in numbers is off. */
+  const behind = (name: string, z: number, turn: number) => {
+    for (const before of group.children) before.visible = false
+    const leaves = new Mesh(new PlaneGeometry(9, 9), new MeshBasicMaterial({ color: 'red', name }))
+    leaves.position.set(0, 1.25, z)
+    group.add(leaves)
+    camera.position.set(0, 1.25, 3)
+    camera.rotation.y = turn
+    for (const anim of world.anims) anim(0, 0.01)
+    const seen = open(scene, camera, 4)
+    const at = { x: -Math.tan(turn) * (3 - z), y: 1.25, z }
+    const cut = cutShare(at, uOccA.value, uOccB.value, uniforms[growthOf(name)!])
+    expect(Math.abs(seen - cut), `${name} ${z} ${turn}`).toBeLessThan(0.04)
+    return seen
+  }
+  for (const z of [2.5, 1, 0]) {
+    for (const turn of [0, 0.4]) expect(behind('final:needles:sapin', z, turn)).toBe(15 / 16)
+  }
+  expect(behind('final:needles:sapin', -1.5, 0)).toBe(0)
+  expect(behind('final:grass:long', 1, 0)).toBe(15 / 16)
+  expect(behind('final:grass:long', 1, 0.5)).toBe(0)
+  expect(behind('final:grass:long', -1, 0)).toBe(0)
+})
+
 it('lets his head fade from his own sight, and hides him whole behind a scope', () => {
   const spec = randomSpec(7)
   spec.outfit.glasses.type = 'glasses'
@@ -120,6 +160,26 @@ it('lets his head fade from his own sight, and hides him whole behind a scope', 
   // his chest stays
   camera.position.y -= 0.5
   expect(seen(1)).toBe(0)
+
+  // With a wall at his back the camera touches him; in his own eyes he sees his chest.
+  const world = { group: new Group(), floors: [], anims: [] } as unknown as MapWorld
+  const uniforms = installOcclusionDither(
+    world,
+    camera,
+    () => dada.root.position,
+    () => 0,
+  )
+  let eyes = 0
+  fadeAtLens(dada.root, world, uniforms, () => eyes)
+  const chest = (z: number) => {
+    camera.position.z = z
+    for (const anim of world.anims) anim(0, 0.01)
+    return open(scene, camera, 16)
+  }
+  expect(chest(-1.6)).toBeGreaterThan(0.9)
+  expect(chest(1)).toBe(0)
+  eyes = 1
+  expect(chest(-1.6)).toBe(0)
 
   const { mesh } = dada
   mesh.layers.mask = 5

@@ -1,8 +1,10 @@
 // The game's share of keyboard and mouse. These handlers stand in front of the engine's, and keep from it what
 // belongs to a screen, to an action, or to a gun that Dada doesn't have or has no rounds for.
+import { keyName } from '../../engine/player/controls'
 import { WEAPON_INFO, WEAPON_KEYS } from '../etat/chapitres'
 import { translate } from '../etat/langue'
 import { armeEnMain } from '../interface/hud'
+import { REPIT } from '../recit/mesures'
 import type { Jeu } from '../types'
 
 /** What these do on the target range (calibre, retro look, targets, monsters …) is no part of the game. */
@@ -35,7 +37,7 @@ export function key(jeu: Jeu, event: KeyboardEvent): void {
   if (ecran || !jeu.pret) {
     retenir(event)
     ecran?.key(event)
-  } else if (enJeu(jeu, event.key.toLowerCase(), event.repeat)) retenir(event)
+  } else if (enJeu(jeu, keyName(event), event.repeat)) retenir(event)
 }
 
 /** True when the key was the game's. */
@@ -47,7 +49,7 @@ function enJeu(jeu: Jeu, touche: string, repeat: boolean): boolean {
       jeu.pause()
       return true
     case 'e': {
-      if (jeu.busy || moves.act) return true
+      if (jeu.busy || moves.act || jeu.p.temps - jeu.occupeT < REPIT) return true
       const cible = life.dead ? null : jeu.near()
       if (!cible || cible.auto) return false
       if (!repeat) jeu.run(cible)

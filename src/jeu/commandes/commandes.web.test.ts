@@ -123,13 +123,15 @@ describe('a pad', () => {
     expect(avecManette('DualSense 054c').notes).toEqual([])
   })
 
-  it('is still in hand on the next page: its stick walks before any button is pressed', () => {
+  it('is still in hand on the next page: its stick walks, and starts the sound, before any button is pressed', () => {
     const { pad } = avecManette()
     document.body.className = ''
     const { jeu, ui, state } = partie()
     pad.axes[1] = -1
-    new GamepadController({ ui, jeu }).image(STEP)
+    const manette = new GamepadController({ ui, jeu })
+    for (let image = 0; image < 3; image++) manette.image(STEP)
     expect([document.body.className, state.manche]).toMatchObject(['manette', { f: 1 }])
+    expect(jeu.sound.unlock).toHaveBeenCalledOnce()
   })
 
   it('walks, runs near the rim, and goes on running a little below it', () => {

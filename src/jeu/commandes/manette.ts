@@ -53,6 +53,8 @@ export class GamepadController {
   private vus = new Map<number, boolean[]>()
   private sorteGardee: PadFamily | null = null
   private appuiT = -Infinity
+  /** One of its sticks is away from the middle. */
+  private pousse = false
   private vib = readOptions().vibrations
   private carte: HTMLElement | null = null
   private readonly enJeu: ManetteEnJeu | null
@@ -122,8 +124,11 @@ export class GamepadController {
   private traiter(step: number, prise: Prise): void {
     const { axes } = prise.pad
     if (prise.unTenu) this.appuiT = performance.now()
-    if (prise.unAppui || [0, 2].some(i => Math.hypot(axes[i] ?? 0, axes[i + 1] ?? 0) > STICK_VOULU))
-      this.activer(prise.pad)
+    const pousse = [0, 2].some(i => Math.hypot(axes[i] ?? 0, axes[i + 1] ?? 0) > STICK_VOULU)
+    if (prise.unAppui || pousse) this.activer(prise.pad)
+    // The buttons speak as keys do, which start the sound; after a door he may push nothing but a stick.
+    if (pousse && !this.pousse) this.owner.jeu?.sound.unlock()
+    this.pousse = pousse
     const ctx = this.contexte()
     if (ctx !== this.ctx) this.changer(ctx, prise)
     const zone = this.zone()

@@ -70,7 +70,7 @@ export class TouchControls {
     const toile = this.jeu.P.vp.renderer.domElement
     // These act when the finger lands: the click at its lifting would fall on the menu or card that has opened.
     for (const element of [this.root, toile])
-      element.addEventListener('touchend', event => event.preventDefault())
+      element.addEventListener('touchend', event => event.cancelable && event.preventDefault())
     // To the engine a thumb that misses the joystick would be a mouse: it would turn Dada and fire.
     const retenir = (event: PointerEvent) => {
       if (event.target !== toile || !event.isTrusted || event.pointerType !== 'touch') return

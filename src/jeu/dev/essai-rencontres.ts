@@ -41,9 +41,10 @@ export async function essaiRencontres(
   jeu.spawners = jeu.map.items.filter(({ type }) => type === 'monster').map(o => ({ o, mons: [], up: false }))
   await people.load()
 
-  const poser = (x: number, z: number) => {
+  const poser = (x: number, z: number, yaw = 0) => {
     const { camera } = P.vp
     dada.root.position.set(x, 0, z)
+    dada.root.rotation.y = yaw
     dada.root.updateMatrixWorld()
     camera.position.set(x, 1.6, z - 2)
     camera.lookAt(x, 1.6, z + 10)

@@ -3,12 +3,22 @@
 import { calme } from '../../engine/dev/image.bench'
 import type { Banc, Mesure } from '../../shared/banc'
 import { ARMES, epauler, eveillerLeCoeur, faireVenir, viser } from './combat-banc'
-import { PAS, patienter, Visite } from './visite-banc'
+import { charge, PAS, patienter, Visite } from './visite-banc'
 
 const LIEUX = [
-  { nom: 'camp', adresse: 'chapitre=5&carte=ext-v3ts4y--camp-overrun&x=66&z=66', monstres: 8 },
-  { nom: 'baptism', adresse: 'chapitre=6&carte=ext-elk-hollow--the-baptism&x=104&z=160', monstres: 0 },
-  { nom: 'Heart', adresse: 'chapitre=6&carte=int-ashford-manor&x=34.5&z=15.5&etage=b1', monstres: 3 },
+  { nom: 'camp', adresse: 'chapitre=5&carte=ext-v3ts4y--camp-overrun&x=66&z=66', monstres: 8, traces: 1513 },
+  {
+    nom: 'baptism',
+    adresse: 'chapitre=6&carte=ext-elk-hollow--the-baptism&x=104&z=160',
+    monstres: 0,
+    traces: 1332,
+  },
+  {
+    nom: 'Heart',
+    adresse: 'chapitre=6&carte=int-ashford-manor&x=34.5&z=15.5&etage=b1',
+    monstres: 3,
+    traces: 600,
+  },
 ]
 /** Seconds of the fight, and between two shots. */
 const COMBAT = { duree: 60, cadence: 1.5 }
@@ -93,10 +103,10 @@ export async function combat(visite: Visite, duree = COMBAT.duree): Promise<Mesu
   ]
 }
 
-async function mesurerLieu({ nom, adresse, monstres }: (typeof LIEUX)[number]): Promise<Mesure[]> {
+async function mesurerLieu({ nom, adresse, monstres, traces }: (typeof LIEUX)[number]): Promise<Mesure[]> {
   const visite = await Visite.ouvrir(adresse)
   await visite.seCalmer()
-  const mesures = [...dechets(visite), ...tri(visite)]
+  const mesures = [...charge(visite, traces), ...dechets(visite), ...tri(visite)]
   if (nom === 'Heart') await eveillerLeCoeur(visite)
   await faireVenir(visite, monstres)
   await visite.seCalmer()

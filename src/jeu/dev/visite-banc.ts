@@ -1,11 +1,14 @@
 // A visit to one of the game's maps for the benchmarks: the game's own page in a tiny frame, stepped by hand.
 // Shaders are compiled and every command is sent, but nothing is traced: what is left is the time of the script.
+import type { Mesure } from '../../shared/banc'
 import type { Jeu, Moteur } from '../types'
 
 export const PAS = 1 / 60
-const TRACES = ['drawArrays', 'drawElements', 'drawArraysInstanced', 'drawElementsInstanced'] as const
 /** Milliseconds. Only what hangs takes that long, however busy the machine. */
 const DELAI = 600_000
+
+/** What the built-in graphics of a laptop draw sixty times a second. */
+const TRIANGLES = 1_500_000
 
 type Fenetre = Window & typeof globalThis & { gc?: () => void }
 
@@ -18,6 +21,8 @@ export class Visite {
   readonly programmes: WebGLProgram[] = []
   /** How many of them behind the loading screen. */
   chauffes = 0
+  /** What was sent to be drawn since it was last set to 0, shadows and mirrors with it. */
+  readonly traces = { appels: 0, triangles: 0 }
   private temps = 0
   private readonly pixel = new Uint8Array(4)
 
@@ -99,18 +104,30 @@ export class Visite {
   }
 
   private epierCarteGraphique(): void {
-    const { page, programmes } = this
+    const { page, programmes, traces } = this
     const gl = page.WebGL2RenderingContext.prototype
     const { linkProgram } = gl
     gl.linkProgram = function (programme) {
       programmes.push(programme)
       linkProgram.call(this, programme)
     }
+    const compter = (mode: number, sommets: number, exemplaires = 1) => {
+      traces.appels++
+      if (mode === gl.TRIANGLES) traces.triangles += (sommets / 3) * exemplaires
+    }
+    const muets = {
+      clear() {},
+      blitFramebuffer() {},
+      drawArrays: (mode, _premier, sommets) => compter(mode, sommets),
+      drawElements: (mode, sommets) => compter(mode, sommets),
+      drawArraysInstanced: (mode, _premier, sommets, n) => compter(mode, sommets, n),
+      drawElementsInstanced: (mode, sommets, _type, _debut, n) => compter(mode, sommets, n),
+    } satisfies Partial<WebGL2RenderingContext>
     // Textures are painted by the card while the map is built.
-    for (const nom of [...TRACES, 'clear', 'blitFramebuffer'] as const) {
+    for (const nom of Object.keys(muets) as (keyof typeof muets)[]) {
       const tracer = gl[nom] as (...args: unknown[]) => void
       gl[nom] = function (this: unknown, ...args: unknown[]) {
-        if (page.__player?.world) gl[nom] = () => {}
+        if (page.__player?.world) Object.assign(gl, { [nom]: muets[nom] })
         else tracer.apply(this, args)
       }
     }
@@ -148,4 +165,18 @@ export class Visite {
       this.chauffes = this.programmes.length
     })
   }
+}
+
+/** What a frame asks of the graphics card; `traces`: draws of the same place when the count began. */
+export function charge({ traces: compte, image }: Visite, traces: number): Mesure[] {
+  const images = Array.from({ length: 15 }, () => {
+    compte.appels = compte.triangles = 0
+    image()
+    return { ...compte }
+  })
+  const { appels, triangles } = images.sort((a, b) => a.triangles - b.triangles)[images.length >> 1]
+  return [
+    { nom: 'triangles', valeur: triangles, max: TRIANGLES },
+    { nom: 'draws', valeur: appels, max: Math.round(1.1 * traces) },
+  ]
 }

@@ -13,6 +13,27 @@ export const CHAPTERS: readonly Chapter[] = [
 
 export const chapterByNumber = (n: number): Chapter => CHAPTERS.find(row => row.n === n) ?? CHAPTERS[0]
 
+const VILLAGE = ['ext-elk-hollow', 'int-meeting-hall', 'int-deacons-house', 'int-ashford-manor']
+/** Where doors lead from a chapter's own map. */
+const ALENTOURS: Readonly<Record<number, readonly string[]>> = {
+  3: VILLAGE,
+  4: VILLAGE,
+  6: ['int-ashford-manor'],
+}
+/** Where the last ending's epilogue plays, in the middle of another chapter's story. */
+const CRATERE = 'ext-v3ts4y--camp-overrun'
+
+/** Whether Dada can be there in chapter `n`. The developers' trial maps stand in every chapter. */
+export function carteDuChapitre(n: number, carte: string): boolean {
+  return carte === chapterByNumber(n).carte || !!ALENTOURS[n]?.includes(carte) || /(^|-)essai\b/.test(carte)
+}
+
+/** The map of a record that names `carte`: another one when the record can't be there. */
+export function carteSure(n: number, carte: unknown, finale?: { etape: string }): string {
+  if (finale?.etape === 'cratere' || (finale?.etape === 'generique' && carte === CRATERE)) return CRATERE
+  return typeof carte === 'string' && carteDuChapitre(n, carte) ? carte : chapterByNumber(n).carte
+}
+
 export interface WeaponInfo {
   /** The number key that draws it. */
   touche: number

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { cartesDuJeu, destinationDe } from '../../../outils/recit/cartes'
 import { partieVoulue, titreVoulu } from '../depart'
+import { CHAPTERS, carteDuChapitre } from './chapitres'
 import { readOptions } from './options'
 import {
-  autoSaveLabel,
   deleteSave,
   formatPlayTime,
   gameAtChapter,
@@ -11,6 +12,8 @@ import {
   loadCurrentGame,
   newGame,
   saveCurrentGame,
+  storageDamaged,
+  writeAutoSave,
   writeSave,
 } from './partie'
 
@@ -58,13 +61,13 @@ test.each([
 
 test('a save is a copy; overwriting keeps its id and moves it to the top', () => {
   vi.useFakeTimers()
-  const partie = newGame()
+  const partie = gameAtChapter(2)
   const premiere = writeSave(partie, 'Jeep', { x: 1, z: 2, carte: 'ailleurs' })!
   vi.advanceTimersByTime(1000)
-  writeSave(partie, autoSaveLabel(2), {}, 'auto-ch2')
+  const auto = writeAutoSave(partie, {})!
   partie.soins = 5
-  expect(premiere.partie).toMatchObject({ soins: 0, arrivee: { x: 1, z: 2, carte: partie.carte } })
-  expect(listSaves().map(({ id }) => id)).toEqual(['auto-ch2', premiere.id])
+  expect(premiere.partie).toMatchObject({ soins: 1, arrivee: { x: 1, z: 2, carte: partie.carte } })
+  expect(listSaves().map(({ id }) => id)).toEqual([auto.id, premiere.id])
   vi.advanceTimersByTime(1000)
   writeSave(partie, 'Tente', {}, premiere.id)
   expect(listSaves().map(({ lieu }) => lieu)).toEqual(['Tente', 'Début du chapitre 2 — sauvegarde auto'])
@@ -73,13 +76,100 @@ test('a save is a copy; overwriting keeps its id and moves it to the top', () =>
   vi.useRealTimers()
 })
 
+test("an automatic save replaces its own play-through's, and nothing that was saved by hand or by another", () => {
+  const longue = { ...gameAtChapter(2), creee: '2026-01-01', temps: 9000 }
+  const courte = { ...gameAtChapter(2), creee: '2026-02-02', temps: 600 }
+  writeSave(longue, 'Radio', {}, writeAutoSave(longue, {})!.id)
+  for (const partie of [longue, longue, courte]) writeAutoSave(partie, {})
+  const gardees = listSaves().map(({ lieu, temps }) => [lieu.slice(0, 5), temps])
+  expect(gardees.sort()).toEqual([
+    ['Début', 600],
+    ['Début', 9000],
+    ['Radio', 9000],
+  ])
+})
+
 test.each(['{', '3', '{"chapitre":2}', '[null,{"id":"s-1","partie":{}}]'])(
-  '%s in storage counts as absent',
+  '%s in storage counts as absent, is told of, and is set aside by the next write',
   texte => {
-    stockage().set('vantorel.partie', texte).set('vantorel.sauvegardes', texte)
-    expect([loadCurrentGame(), listSaves()]).toEqual([null, []])
+    const contenu = stockage().set('vantorel.partie', texte).set('vantorel.sauvegardes', texte)
+    expect([loadCurrentGame(), listSaves(), storageDamaged()]).toEqual([null, [], true])
+    expect(titreVoulu(new URLSearchParams('carte=ext-elk-hollow'))).toBe(true)
+    saveCurrentGame(newGame())
+    writeSave(newGame(), 'Radio', {})
+    expect([listSaves().length, storageDamaged()]).toEqual([1, false])
+    expect(['partie', 'sauvegardes'].map(cle => contenu.get(`vantorel.${cle}.abime`))).toEqual([texte, texte])
   },
 )
+
+test('beside a damaged save, the others can be written and deleted in a storage without room for a copy', () => {
+  const contenu = stockage()
+  for (const lieu of ['Jeep', 'Tente']) writeSave(newGame(), lieu, {})
+  const [jeep, tente] = JSON.parse(contenu.get('vantorel.sauvegardes')!)
+  const abimee = { ...jeep, partie: { ...jeep.partie, objets: 'x'.repeat(5000) } }
+  const liste = JSON.stringify([jeep, abimee, tente])
+  stockage(liste.length + 60).set('vantorel.sauvegardes', liste)
+  expect(listSaves()).toHaveLength(2)
+  expect(deleteSave(jeep.id)).toBe(true)
+  expect([listSaves().map(({ lieu }) => lieu), storageDamaged()]).toEqual([['Tente'], false])
+  expect(localStorage.getItem('vantorel.sauvegardes.abime')).toBe(JSON.stringify([abimee]))
+})
+
+test('saves that share an id are told apart', () => {
+  const slot = writeSave(newGame(), 'Jeep', {})
+  stockage().set('vantorel.sauvegardes', JSON.stringify([slot, { ...slot, lieu: 'Tente' }]))
+  deleteSave(slot!.id)
+  expect(listSaves().map(({ lieu }) => lieu)).toEqual(['Tente'])
+})
+
+test.each([
+  { objets: null },
+  { objets: [null] },
+  { pris: { carte: 3 } },
+  { faits: 'x' },
+  { chapitre: 9 },
+  { format: 'autre' },
+])('a stored game with %j has lost a part of its story, and is refused', abime => {
+  stockage().set('vantorel.partie', JSON.stringify({ ...newGame(), ...abime }))
+  expect([loadCurrentGame(), storageDamaged()]).toEqual([null, true])
+})
+
+const KIT = gameAtChapter(6)
+test.each<[object, object]>([
+  [{ munitions: { pistol: 'x', rifle: null } }, { munitions: { pistol: 0, rifle: 0, shotgun: 0 } }],
+  [{ armes: ['laser', 'rifle'] }, { armes: ['rifle'] }],
+  [{ armes: null }, { armes: KIT.armes }],
+  [{ escorte: -1, sauves: 3, vie: 'x', rebours: 'x', finale: {}, debutChapitre: 'x' }, {}],
+  [
+    { escorte: [{ id: 'jo', o: { name: 'Jo', role: 3 } }, { id: 'x' }] },
+    { escorte: [{ id: 'jo', o: { name: 'Jo' } }] },
+  ],
+  [{ debutChapitre: gameAtChapter(5) }, {}],
+  [{ arrivee: { x: 'x', z: 3, floor: 'f0' } }, { arrivee: { floor: 'f0' } }],
+  [{ carte: 'ext-nulle-part', arrivee: { x: 1, z: 2 } }, {}],
+  [{ carte: 'ext-v3ts4y--the-fall' }, {}],
+  [
+    { finale: { id: 'C', etape: 'cratere' } },
+    { carte: 'ext-v3ts4y--camp-overrun', finale: { id: 'C', etape: 'cratere' } },
+  ],
+])('a stored game of chapter 6 with %j is mended', (abime, lue) => {
+  stockage().set('vantorel.partie', JSON.stringify({ ...KIT, ...abime }))
+  expect(loadCurrentGame()).toEqual({ ...KIT, ...lue })
+})
+
+test("each chapter's maps are those to which its doors lead", () => {
+  const cartes = cartesDuJeu()
+  for (const { n, carte: depart } of CHAPTERS) {
+    const vues = new Set([depart])
+    for (const id of vues)
+      for (const item of cartes.get(id)!.items) {
+        const vers = item.type === 'door' && destinationDe(item)
+        const ferme = item.chapitre && !String(item.chapitre).includes(String(n))
+        if (vers && !ferme) vues.add(depart.startsWith(`${vers}--`) ? depart : vers)
+      }
+    expect([...cartes.keys()].filter(id => carteDuChapitre(n, id))).toEqual([...vues].sort())
+  }
+})
 
 test('a full storage gives up its caches, and nothing else', () => {
   const contenu = stockage(1000).set('vantorel.textiles.tissu:drap', 'x'.repeat(900)).set('vantorel.aa', '1')
@@ -131,6 +221,7 @@ test.each([
   ],
   ['chapitre=9&x=1&z=2', { chapitre: 1, annonce: true, arrivee: { x: 1, z: 2 } }],
   ['carte=int-meeting-hall&x=1&z=2', { chapitre: 3, carte: 'int-meeting-hall', arrivee: null }],
+  ['carte=ext-v3ts4y--the-fall', { chapitre: 3, carte: 'ext-elk-hollow' }],
 ])('?%s with a game of chapter 3 stored', (query, attendue) => {
   saveCurrentGame(gameAtChapter(3))
   const params = new URLSearchParams(query)
@@ -138,6 +229,15 @@ test.each([
   expect(titreVoulu(params)).toBe(false)
   expect(partie).toMatchObject(attendue)
   expect('annonce' in partie).toBe('annonce' in attendue)
+})
+
+test('a page that was reloaded goes where the stored game is, and to the title once that is over', () => {
+  const params = new URLSearchParams('carte=int-meeting-hall')
+  saveCurrentGame(gameAtChapter(3))
+  expect(partieVoulue(params, true).carte).toBe('ext-elk-hollow')
+  const fin = { id: 'A' as const, sauves: [], temps: 1, date: '' }
+  saveCurrentGame({ ...gameAtChapter(6), fin })
+  expect(titreVoulu(params)).toBe(true)
 })
 
 test('the title wins, and a map that is no id never reaches the record', () => {

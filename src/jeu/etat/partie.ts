@@ -3,16 +3,19 @@ import { readStoredJson, readStoredText } from '../../shared/storage'
 import type { Arrival, GameState, SaveSlot } from '../types'
 import { CHAPTERS, chapterByNumber, STARTING_KITS } from './chapitres'
 import { currentLocale, markForTranslation, translate } from './langue'
-import { writeStoredJson } from './stockage'
+import { estTable, FORMAT, lirePartie, texte } from './lecture'
+import { replaceDamaged, writeStoredJson } from './stockage'
 
-const FORMAT = 'vantorel-partie'
-const CLE_PARTIE = 'vantorel.partie'
+export const CLE_PARTIE = 'vantorel.partie'
 const CLE_SAUVEGARDES = 'vantorel.sauvegardes'
 
 const ETOILE = markForTranslation(
   "L'étoile de shérif de Dada, en laiton : « SHERIFF — VODEZ IVADUV ». C'était celle de son père.",
 )
 const LIEU_AUTO = markForTranslation('Début du chapitre {n} — sauvegarde auto')
+
+/** How the ids of automatic saves begin. */
+const AUTO = 'auto-'
 
 let ecritures = true
 
@@ -49,6 +52,9 @@ export function gameAtChapter(n: number): GameState {
   return partie
 }
 
+/** Its ending has been seen to the last: there is nothing to go on with. */
+export const gameOver = ({ fin, finale }: GameState): boolean => !!fin && !finale
+
 /** No name asks for nothing. */
 export function hasItem(partie: GameState, name?: string | null): boolean {
   if (!name) return true
@@ -58,37 +64,14 @@ export function hasItem(partie: GameState, name?: string | null): boolean {
 
 // ------------------------------------------------------------------------------------------------- storage
 
-/** Of this format, and with every field that the game reads in the kind that it expects. */
-function estPartie(lu: unknown): lu is GameState {
-  const partie = lu as GameState | null
-  if (partie?.format !== FORMAT || !CHAPTERS.some(({ n }) => n === partie.chapitre)) return false
-  const { carte, armes, objets, munitions, soins, temps, pris, morts, faits } = partie
-  const listes = (table: unknown) => estTable(table) && Object.values(table).every(Array.isArray)
-  return (
-    typeof carte === 'string' &&
-    [armes, objets].every(Array.isArray) &&
-    objets.every(objet => typeof objet?.nom === 'string') &&
-    [munitions, faits].every(estTable) &&
-    [soins, temps, ...Object.values(munitions)].every(Number.isFinite) &&
-    [pris, morts].every(listes)
-  )
-}
-
-function estTable(lu: unknown): lu is object {
-  return typeof lu === 'object' && lu !== null && !Array.isArray(lu)
-}
-
-function estSauvegarde(lu: unknown): lu is SaveSlot {
-  const slot = lu as SaveSlot | null
-  return estPartie(slot?.partie) && typeof slot.date === 'string'
+/** What is stored as the current game can't be read. */
+export function currentGameDamaged(): boolean {
+  return readStoredText(CLE_PARTIE) !== null && !loadCurrentGame()
 }
 
 /** Something is stored as the game or as a save, and can't be read. */
 export function storageDamaged(): boolean {
-  const liste = readStoredJson(CLE_SAUVEGARDES, null)
-  const listeAbimee =
-    readStoredText(CLE_SAUVEGARDES) !== null && !(Array.isArray(liste) && liste.every(estSauvegarde))
-  return listeAbimee || (readStoredText(CLE_PARTIE) !== null && !loadCurrentGame())
+  return currentGameDamaged() || lireListe().abime !== null
 }
 
 /** For the rest of this page load. */
@@ -97,34 +80,53 @@ export function disableSaving(): void {
 }
 
 export function loadCurrentGame(): GameState | null {
-  const lu = readStoredJson(CLE_PARTIE, null)
-  return estPartie(lu) ? lu : null
+  return lirePartie(readStoredJson(CLE_PARTIE, null))
 }
 
 export function saveCurrentGame(partie: GameState): boolean {
   if (!ecritures) return true
   partie.maj = new Date().toISOString()
-  return writeStoredJson(CLE_PARTIE, partie)
+  return currentGameDamaged()
+    ? replaceDamaged(CLE_PARTIE, readStoredText(CLE_PARTIE)!, partie)
+    : writeStoredJson(CLE_PARTIE, partie)
 }
 
-function sauvegardes(): SaveSlot[] {
-  const lu = readStoredJson(CLE_SAUVEGARDES, [])
-  return Array.isArray(lu) ? lu.filter(estSauvegarde) : []
+/** The saves that can be read, and the text of what can't: some of them, or a list that was cut short. */
+function lireListe(): { saves: SaveSlot[]; abime: string | null } {
+  const lu = readStoredJson(CLE_SAUVEGARDES, null)
+  if (!Array.isArray(lu)) return { saves: [], abime: readStoredText(CLE_SAUVEGARDES) }
+  const saves: SaveSlot[] = []
+  const illisibles = lu.filter(slot => {
+    const lisible = lireSauvegarde(slot, saves)
+    if (lisible) saves.push(lisible)
+    return !lisible
+  })
+  return { saves, abime: illisibles.length ? JSON.stringify(illisibles) : null }
 }
 
-/** What the old list held that can't be read is not written over without a copy: a hand may still mend it. */
-function ecrireSauvegardes(liste: SaveSlot[]): boolean {
-  const ancien = readStoredText(CLE_SAUVEGARDES)
-  const lisible = ancien === null || ancien === JSON.stringify(sauvegardes())
-  return (
-    (lisible || writeStoredJson(`${CLE_SAUVEGARDES}.abime`, ancien)) &&
-    writeStoredJson(CLE_SAUVEGARDES, liste)
-  )
+function lireSauvegarde(lu: unknown, avant: readonly SaveSlot[]): SaveSlot | null {
+  const partie = estTable(lu) ? lirePartie(lu.partie) : null
+  if (!estTable(lu) || !partie) return null
+  const { chapitre, carte, temps } = partie
+  const date = texte(lu.date) ?? partie.maj ?? ''
+  const id = idLibre(texte(lu.id) || 's', avant)
+  return { id, date, chapitre, carte, lieu: texte(lu.lieu) ?? '', temps, partie }
+}
+
+/** Two saves with one id would be written over, and deleted, together. */
+function idLibre(id: string, saves: readonly SaveSlot[]): string {
+  return saves.some(slot => slot.id === id) ? idLibre(`${id}~`, saves) : id
+}
+
+function ecrireListe(liste: SaveSlot[], abime: string | null): boolean {
+  return abime === null
+    ? writeStoredJson(CLE_SAUVEGARDES, liste)
+    : replaceDamaged(CLE_SAUVEGARDES, abime, liste)
 }
 
 /** Newest first. */
 export function listSaves(): SaveSlot[] {
-  return sauvegardes().sort((a, b) => (a.date < b.date ? 1 : a.date > b.date ? -1 : 0))
+  return lireListe().saves.sort((a, b) => (a.date < b.date ? 1 : a.date > b.date ? -1 : 0))
 }
 
 /** Over the slot with this id, or in a new one. Null when nothing was written. */
@@ -134,10 +136,30 @@ export function writeSave(
   position: Arrival,
   id: string | null = null,
 ): SaveSlot | null {
+  // What the player saves by hand is his: no automatic save may find it under its own id.
+  const sien = id?.startsWith(AUTO) ? null : id
+  return ecrireSauvegarde(state, lieu, position, sien ?? `s-${Date.now().toString(36)}`, id)
+}
+
+/** At the start of a chapter, over the one that this play-through made there before. */
+export function writeAutoSave(state: GameState, position: Arrival): SaveSlot | null {
+  const id = `${AUTO}ch${state.chapitre}-${state.creee}`
+  return ecrireSauvegarde(state, LIEU_AUTO.replace('{n}', String(state.chapitre)), position, id, id)
+}
+
+function ecrireSauvegarde(
+  state: GameState,
+  lieu: string,
+  position: Arrival,
+  id: string,
+  remplace: string | null,
+): SaveSlot | null {
   if (!ecritures) return null
   const { chapitre, carte, temps } = state
+  const { saves, abime } = lireListe()
+  const place = saves.findIndex(autre => autre.id === remplace)
   const slot: SaveSlot = {
-    id: id ?? `s-${Date.now().toString(36)}`,
+    id: id === remplace ? id : idLibre(id, saves),
     date: new Date().toISOString(),
     chapitre,
     carte,
@@ -145,21 +167,17 @@ export function writeSave(
     temps,
     partie: { ...structuredClone(state), arrivee: { ...position, carte } },
   }
-  const liste = sauvegardes()
-  const place = liste.findIndex(autre => autre.id === slot.id)
-  liste[place < 0 ? liste.length : place] = slot
-  return ecrireSauvegardes(liste) ? slot : null
+  saves[place < 0 ? saves.length : place] = slot
+  return ecrireListe(saves, abime) ? slot : null
 }
 
 export function deleteSave(id: string): boolean {
-  const restent = sauvegardes().filter(slot => slot.id !== id)
-  return ecritures && ecrireSauvegardes(restent)
+  const { saves, abime } = lireListe()
+  const restent = saves.filter(slot => slot.id !== id)
+  return ecritures && ecrireListe(restent, abime)
 }
 
 // -------------------------------------------------------------------------------------------------- labels
-
-/** The place of the save at a chapter's start, as it is stored. */
-export const autoSaveLabel = (n: number) => LIEU_AUTO.replace('{n}', String(n))
 
 export function saveLabel({ lieu = '' }: Partial<SaveSlot>): string {
   const n = /^Début du chapitre (\d+) — sauvegarde auto$/.exec(lieu)?.[1]

@@ -51,7 +51,6 @@ export async function craterScene(cine: Cinematic): Promise<void> {
   battre(0)
   await cine.wait(2.2)
   await cine.say(translate('Wormwood bat encore une fois. Une seule.'))
-  await cine.fade(1, 2.5)
 }
 
 /** The map's people may still be arriving from the workshop. */

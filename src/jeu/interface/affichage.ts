@@ -13,9 +13,10 @@ export function setFullscreen(on: boolean): void {
   else if (!on && document.fullscreenElement) document.exitFullscreen().catch(() => {})
 }
 
-/** At the page's start: the desktop host opens in full screen whatever the player chose. */
+/** When the game starts. Between two maps the window stays as the player has made it with F11. */
 export function restoreWindow(): void {
-  if (inDesktopApp && !readOptions().pleinEcran) setFullscreen(false)
+  const depart = !document.referrer
+  if (inDesktopApp && depart && !readOptions().pleinEcran) setFullscreen(false)
 }
 
 /** The chosen retro look, as the settings want it. */

@@ -4,6 +4,7 @@ import { inventoryModel, inventoryWeaponModel, itemIcon, weaponIcon } from '../.
 import { WEAPON_INFO } from '../etat/chapitres'
 import { translate } from '../etat/langue'
 import { saveCurrentGame } from '../etat/partie'
+import { DESCRIPTIONS } from '../recit/descriptions'
 import type { InventoryEntry, Jeu, WeaponKey } from '../types'
 
 const FIRST_AID_HEAL = 55
@@ -76,7 +77,7 @@ function objet({ nom, sorte, texte }: InventoryEntry): Article {
     label: translate(nom),
     icone: itemIcon(nom, sorte),
     titre: translate(nom),
-    texte: translate(texte) || '—',
+    texte: translate(texte || DESCRIPTIONS.get(nom)) || '—',
     modele: () => inventoryModel(nom, sorte),
   }
 }

@@ -88,10 +88,10 @@ export function showLoading(): void {
   else startLoadingScreen()
 }
 
-/** Loads the game's page anew with this query. */
+/** Loads the game's page anew with this query. No way leads back to the map that is left, which knows nothing of the rest. */
 export function loadPage(query: string): void {
   const tactile = new URLSearchParams(location.search).has('tactile') ? '&tactile' : ''
-  location.href = `./jeu.html?${query}${tactile}`
+  location.replace(`./jeu.html?${query}${tactile}`)
 }
 
 /** The same, under the loading screen. */

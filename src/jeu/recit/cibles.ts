@@ -10,13 +10,15 @@ import { shortName } from './gens-noms'
 import { INTERACTION_RADII } from './mesures'
 import { nomDe } from './objets'
 import { cibleDePorte, franchir } from './portes'
-import { aEuLieu, capVers, distanceADada, fait, inTriggerBox } from './presence'
+import { aEuLieu, capVers, devantDada, distanceADada, fait, inTriggerBox } from './presence'
 import { cibleDeSerrure, deverrouiller, utiliser } from './serrures'
 
 const DETONATEUR = 'Detonator'
 const CONTENANTS = /boîte|coffre|camion|caisse|malle|tiroir|armoire|jeep|gants|coffret|plateau|cercueil/i
 /** Radians within which everything counts as straight ahead. */
 const DROIT_DEVANT = 0.3
+/** Radians within which he faces a companion who has nothing new to say. */
+const EN_FACE = 0.6
 
 export function near(jeu: Jeu): InteractionTarget | null {
   const { p, charged } = jeu
@@ -28,16 +30,16 @@ export function near(jeu: Jeu): InteractionTarget | null {
   if (boite && !attendSonTour(boite.trigger!)) return boite
 
   const item = objetProche(jeu)
-  const npc = personneProche(jeu)
+  const npc = personneProche(jeu, p => !seTait(jeu, p) && devantDada(jeu, p.x, p.z))
   const devantLui = (o: MapItem) => !!npc && devant(jeu, o.x, o.y) < devant(jeu, npc.x, npc.z)
   const derriereLui = (o: MapItem) => !!npc && devant(jeu, npc.x, npc.z) < devant(jeu, o.x, o.y)
   if (item && hasItem(p, item.requis) && !(derriereLui(item) && jeu.aDire(npc!))) {
     return { item, prompt: promptDObjet(jeu, item) }
   }
   if (boite && devantLui(boite.trigger!)) return boite
-  if (npc) return { npc, prompt: { texte: promptDePersonne(jeu, npc) } }
+  if (npc) return parlerA(jeu, npc)
   if (item) return { item, prompt: promptDObjet(jeu, item) }
-  return boite ?? cibleDeSerrure(jeu) ?? cibleDePorte(jeu)
+  return boite ?? cibleDeSerrure(jeu) ?? cibleDePorte(jeu) ?? compagnonEnFace(jeu)
 }
 
 /** One action at a time. */
@@ -61,8 +63,12 @@ export async function run(jeu: Jeu, target: InteractionTarget): Promise<void> {
 
 /** Lower is more in front of him. */
 function devant(jeu: Jeu, x: number, z: number): number {
-  const ecart = Math.abs(angleDelta(jeu.P.dada.root.rotation.y, capVers(jeu, x, z)))
-  return Math.max(DROIT_DEVANT, ecart) + 0.01 * distanceADada(jeu, x, z)
+  return Math.max(DROIT_DEVANT, ecart(jeu, x, z)) + 0.01 * distanceADada(jeu, x, z)
+}
+
+/** Radians off the way that he faces. */
+function ecart(jeu: Jeu, x: number, z: number): number {
+  return Math.abs(angleDelta(jeu.P.dada.root.rotation.y, capVers(jeu, x, z)))
 }
 
 // ------------------------------------------------------------------------------------------------- triggers
@@ -77,6 +83,8 @@ function declencheurIci(jeu: Jeu): InteractionTarget | null {
     const { kind, requis, name } = trigger
     const marge = requis || kind === 'sauvegarde' ? INTERACTION_RADII.bord : 0
     if (kind === 'barrage' || !inTriggerBox(trigger, x, z, marge) || !jeu.here(trigger)) continue
+    // He stands beside it: a radio, or what waits for an item.
+    if (!inTriggerBox(trigger, x, z) && !devantDada(jeu, trigger.x, trigger.y)) continue
     if (kind === 'sauvegarde') {
       const radio = translate(name) || 'Radio'
       garde ??= { trigger, prompt: { texte: translate('{radio} — sauvegarder', { radio }) } }
@@ -107,6 +115,7 @@ function objetProche(jeu: Jeu): StoryItem | null {
     const d = distanceADada(jeu, item.x, item.y)
     if (d >= plusPres || jeu.taken.has(item.id) || !jeu.here(item)) continue
     if (d >= INTERACTION_RADII.item && !(dehors && inBox(item))) continue
+    if (!devantDada(jeu, item.x, item.y)) continue
     proche = item
     plusPres = d
   }
@@ -129,7 +138,16 @@ function promptDObjet(jeu: Jeu, item: StoryItem): Prompt {
 
 // ---------------------------------------------------------------------------------------------------- people
 
-function personneProche(jeu: Jeu): MapNpc | null {
+/** He comes along, and would only repeat himself. */
+const seTait = (jeu: Jeu, p: MapNpc) => !!p.o.suit && !jeu.aDire(p)
+
+/** Companions are always near: with nothing new to say they take the key from no door. */
+function compagnonEnFace(jeu: Jeu): InteractionTarget | null {
+  const npc = personneProche(jeu, p => seTait(jeu, p) && ecart(jeu, p.x, p.z) < EN_FACE)
+  return npc && parlerA(jeu, npc)
+}
+
+function personneProche(jeu: Jeu, convient: (p: MapNpc) => boolean): MapNpc | null {
   if (jeu.crane && !jeu.crane.done) return null
   let proche: MapNpc | null = null
   let plusPres = INTERACTION_RADII.npc
@@ -137,11 +155,17 @@ function personneProche(jeu: Jeu): MapNpc | null {
     const { behavior, texte, redit, avec } = npc.o
     const d = distanceADada(jeu, npc.x, npc.z)
     if (d >= plusPres || behavior !== 'parle' || !(texte || redit || avec) || jeu.escorte.has(npc)) continue
+    if (!convient(npc)) continue
     proche = npc
     plusPres = d
   }
   return proche
 }
+
+const parlerA = (jeu: Jeu, npc: MapNpc): InteractionTarget => ({
+  npc,
+  prompt: { texte: promptDePersonne(jeu, npc) },
+})
 
 function promptDePersonne(jeu: Jeu, { o, routine }: MapNpc): string {
   const qui = { nom: shortName(o) }

@@ -16,7 +16,7 @@ export function shortName({ name = '', role }: Pick<MapItem, 'name' | 'role'>): 
   return name.replace(TITRE, '').trim() || role || translate('Inconnu')
 }
 
-/** The nearest of those present who answers to the name. */
+/** The nearest of those present who answers to the name. Dada's companions carry guns too, and are no guards. */
 export function who(jeu: Jeu, name: string, max: number = INTERACTION_RADII.voice): MapNpc | 'dada' | null {
   const mots = nameWords(name)
   if (mots.includes('dada') || mots.includes('harlan')) return 'dada'
@@ -25,7 +25,8 @@ export function who(jeu: Jeu, name: string, max: number = INTERACTION_RADII.voic
   let portee = max
   for (const p of jeu.people()) {
     const siens = nameWords(`${p.o.name ?? ''} ${p.o.role ?? ''}`)
-    const repond = mots.some(mot => siens.includes(mot)) || (appelleUnGarde && p.o.tenue === 'garde armé')
+    const garde = p.o.tenue === 'garde armé' && !p.o.suit && !p.escorte
+    const repond = mots.some(mot => siens.includes(mot)) || (appelleUnGarde && garde)
     const distance = groundDistance(p, jeu.P.dada.root.position)
     if (!repond || distance >= portee) continue
     trouve = p

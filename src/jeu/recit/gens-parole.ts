@@ -1,4 +1,5 @@
-// Talking to somebody: what he says this time and what comes of it, and who moves while the pages turn.
+// Talking to somebody: what he says this time and what comes of it, and who moves while the pages turn. What comes of
+// it is stored before the first page.
 import { rotateBoneByEuler } from '../../creatures/bones'
 import { stillPose } from '../../creatures/people'
 import type { PositionXZ } from '../../creatures/types'
@@ -7,6 +8,7 @@ import { translate } from '../etat/langue'
 import { hasItem, saveCurrentGame } from '../etat/partie'
 import { pagesDe, replique } from '../interface/pages'
 import type { Jeu, MapNpc } from '../types'
+import { noterDeparts } from './gens'
 import { shortName } from './gens-noms'
 
 /** Seconds in which Dada's head starts and stops moving. */
@@ -15,28 +17,31 @@ const HOCHEMENT = 0.25
 /** What is remembered of a person: his first text was said; he was healed; his second text was said; his gift made. */
 type Souvenir = '' | ':soigné' | ':avec' | ':donné'
 
-/** `premiere`: he says what he was there to say, and hands over what he has. */
-interface Propos {
-  texte: string | undefined
-  premiere?: boolean
-}
-
 /** Something new, for the mark over his head and for his greeting. */
 export function aDire(jeu: Jeu, p: MapNpc): boolean {
   const { behavior, soin, texte } = p.o
   if (behavior !== 'parle') return false
-  if (soin && jeu.p.soins >= 1 && !sait(jeu, p, ':soigné')) return true
+  if (doitUnCadeau(jeu, p) || (soin && jeu.p.soins >= 1 && !sait(jeu, p, ':soigné'))) return true
   return (!!texte && !sait(jeu, p, '')) || (apporte(jeu, p) && !sait(jeu, p, ':avec'))
 }
 
 /** Ends when the talk and its effects are over. */
 export async function parler(jeu: Jeu, p: MapNpc): Promise<void> {
   const { o } = p
-  const { texte = '', premiere } = o.soin ? proposDuBlesse(jeu, p) : propos(jeu, p)
+  const texte = (o.soin ? proposDuBlesse(jeu, p) : propos(jeu, p)) ?? ''
   if (o.compte && !o.emmene && sait(jeu, p, ':avec')) {
     jeu.p.sauves = [...new Set([...(jeu.p.sauves ?? []), o.name ?? ''])]
   }
-  saveCurrentGame(jeu.p)
+  const route = o.fuite && sait(jeu, p, o.requis ? ':avec' : '') ? routeDe(o.fuite) : []
+  const annoncer = avantLeTexte(jeu, () => {
+    noterDeparts(jeu, [{ p, route }])
+    if (doitUnCadeau(jeu, p)) {
+      retenir(jeu, p, ':donné')
+      jeu.donner(o.donne!)
+    }
+    if (o.emmene && !jeu.escorte.has(p)) jeu.escorte.prendre(p)
+    saveCurrentGame(jeu.p)
+  })
   if (stillPose(p) === 'attaché') {
     jeu.P.state.people?.free(p)
     p.routine = { kind: 'still', pose: 'debout' }
@@ -44,15 +49,30 @@ export async function parler(jeu: Jeu, p: MapNpc): Promise<void> {
 
   const dit = translate(texte)
   const signe = pagesDe(dit).some(page => replique(page).qui)
-  await jeu.dire(dit, { qui: signe ? null : shortName(o), avec: p })
-
-  if (premiere && o.donne && !sait(jeu, p, ':donné')) {
-    retenir(jeu, p, ':donné')
-    jeu.donner(o.donne)
+  try {
+    await jeu.dire(dit, { qui: signe ? null : shortName(o), avec: p })
+  } finally {
+    annoncer()
+    if (route.length) jeu.scatter([{ p, route }])
   }
-  if (o.emmene && !jeu.escorte.has(p)) jeu.escorte.prendre(p)
-  const route = o.fuite && sait(jeu, p, o.requis ? ':avec' : '') ? routeDe(o.fuite) : []
-  if (route.length) jeu.scatter([{ p, route }])
+}
+
+/** Does the deed at once. What it would show and sound comes when the answer is called, after a text. */
+export function avantLeTexte(jeu: Jeu, deed: () => void): () => void {
+  const { P } = jeu
+  const { note } = P
+  const suite: (() => void)[] = []
+  jeu.apresTexte = suite
+  P.note = texte => void suite.push(() => P.note(texte))
+  try {
+    deed()
+  } finally {
+    P.note = note
+    jeu.apresTexte = null
+  }
+  return () => {
+    for (const montrer of suite) montrer()
+  }
 }
 
 /** Shows a text in the dialogue box; each page's speaker turns to Dada and talks, and the others listen. */
@@ -109,32 +129,38 @@ export function routeDe(fuite: string): PositionXZ[] {
     .map(([x, z]) => ({ x, z }))
 }
 
-function proposDuBlesse(jeu: Jeu, p: MapNpc): Propos {
+function proposDuBlesse(jeu: Jeu, p: MapNpc): string | undefined {
   const { texte, redit, avec } = p.o
-  if (sait(jeu, p, ':soigné')) return { texte: dernierePage(avec) || redit || texte }
+  if (sait(jeu, p, ':soigné')) return dernierePage(avec) || redit || texte
   if (jeu.p.soins >= 1) {
     jeu.p.soins--
     retenir(jeu, p, ':soigné', '')
     jeu.P.note(translate('First Aid Kit utilisé'))
     jeu.son.soin()
-    return { texte: avec || texte, premiere: true }
+    return avec || texte
   }
-  if (!texte || sait(jeu, p, '')) return { texte: redit || texte }
+  if (!texte || sait(jeu, p, '')) return redit || texte
   retenir(jeu, p, '')
-  return { texte }
+  return texte
 }
 
-function propos(jeu: Jeu, p: MapNpc): Propos {
-  const { texte, redit, avec, intro, requis } = p.o
+function propos(jeu: Jeu, p: MapNpc): string | undefined {
+  const { texte, redit, avec, intro } = p.o
   const inconnu = !!texte && !sait(jeu, p, '')
   if (apporte(jeu, p)) {
-    if (sait(jeu, p, ':avec')) return { texte: dernierePage(avec) }
+    if (sait(jeu, p, ':avec')) return dernierePage(avec)
     retenir(jeu, p, ':avec', '')
-    return { texte: intro && inconnu ? `${translate(texte)}|${translate(avec)}` : avec, premiere: true }
+    return intro && inconnu ? `${translate(texte)}|${translate(avec)}` : avec
   }
-  if (!inconnu) return { texte: redit || texte || avec }
+  if (!inconnu) return redit || texte || avec
   retenir(jeu, p, '')
-  return { texte, premiere: !requis }
+  return texte
+}
+
+/** He has said what he was there to say, and hasn't handed over what he has. */
+function doitUnCadeau(jeu: Jeu, p: MapNpc): boolean {
+  const { donne, soin, requis } = p.o
+  return !!donne && !sait(jeu, p, ':donné') && sait(jeu, p, soin ? ':soigné' : requis ? ':avec' : '')
 }
 
 /** Dada carries what the person waits for. */

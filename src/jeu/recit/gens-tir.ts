@@ -6,8 +6,11 @@ import type { MonsterRecord } from '../../creatures/types'
 import { canvas2d } from '../../shared/canvas'
 import { between } from '../../shared/random'
 import { canvasTexture } from '../../shared/texture'
+import { translate } from '../etat/langue'
 import type { Cultist, Jeu, MapNpc } from '../types'
 import { estLibre, tous } from './gens'
+import { shortName } from './gens-noms'
+import { armerLaMain } from './gens-pistolet'
 
 /** `every` and `flash` in seconds. */
 const ALLY_GUN = { range: 16, every: 1.3, pellets: 7, spread: 0.035, flash: 0.06 }
@@ -15,6 +18,12 @@ const ALLY_GUN = { range: 16, every: 1.3, pellets: 7, spread: 0.035, flash: 0.06
 const GUET = { every: 0.3, hauteur: 2, essais: 4 }
 /** He fires when he faces it this well. */
 const EN_JOUE = 0.25
+/** This near to Dada he stands and shoots; from further off he first catches up. */
+const TIENT_BON = 8
+/** Share of the recoil that is gone in a second. */
+const RECUL = 4
+/** Said once in a game. */
+const CONSEIL = 'conseil:relève'
 
 type Ennemi = MonsterRecord | Cultist
 
@@ -24,15 +33,37 @@ let eclair: SpriteMaterial | null = null
 
 export function allyFire(jeu: Jeu, step: number): void {
   for (const p of tous(jeu)) {
-    if (!p.o.combat || !estLibre(p) || p.routine.kind === 'flee' || p.o.behavior === 'hostile') continue
+    if (!p.o.combat || p.o.behavior === 'hostile') continue
+    if (!estLibre(p) || p.routine.kind === 'flee') {
+      p.aimAt = null
+      continue
+    }
     p.foeT = (p.foeT ?? 0) - step
     if (p.foeT <= 0) {
       p.foeT = GUET.every
       p.foeC = choisir(jeu, p)
     }
-    if (p.foeC && menace(jeu, p.foeC)) viser(jeu, p, p.foeC, step)
+    armerLaMain(p)
+    conseiller(jeu, p)
+    const cible = p.foeC && menace(jeu, p.foeC) ? p.foeC : null
+    faireFace(jeu, p, cible)
+    if (cible) viser(jeu, p, cible, step)
     else p.aimAt = null
   }
+}
+
+/** The first time that something gets up again, whoever fights beside Dada says what ends it. */
+function conseiller({ P, p: { faits } }: Jeu, p: MapNpc): void {
+  if (faits[CONSEIL]) return
+  const releve = P.horde.list.some(
+    ({ c, heal, recon }) =>
+      (heal || recon?.etat === 'releve') && groundDistance(p, c.root.position) < ALLY_GUN.range,
+  )
+  if (!releve) return
+  faits[CONSEIL] = true
+  P.note(
+    translate('{nom} : Il se relève ! Tire encore, jusqu’à ce qu’il reste couché.', { nom: shortName(p.o) }),
+  )
 }
 
 export function muzzleSprite(): Sprite {
@@ -69,12 +100,22 @@ function choisir(jeu: Jeu, p: MapNpc): Ennemi | null {
   return vu ?? null
 }
 
+/** What a companion does by himself is to turn to Dada: he attends to his target as to somebody who speaks. */
+function faireFace({ P }: Jeu, p: MapNpc, ennemi: Ennemi | null): void {
+  const { people } = P.state
+  if (ennemi && groundDistance(p, P.dada.root.position) < TIENT_BON)
+    people?.talk(p, null, corpsDe(ennemi).root.position, false)
+  else if (p.aimAt) people?.quiet(p)
+}
+
 function viser(jeu: Jeu, p: MapNpc, ennemi: Ennemi, step: number): void {
   p.aimAt = poitrine(ennemi, p.aimAt ?? new Vector3())
+  p.kick = Math.max(0, (p.kick ?? 0) - RECUL * step)
   const ecart = turnTowards(p, bearing(p, corpsDe(ennemi).root.position), 6 * step)
   p.fireT = (p.fireT ?? ALLY_GUN.every * Math.random()) - step
   if (p.fireT > 0 || Math.abs(ecart) > EN_JOUE) return
   p.fireT = ALLY_GUN.every * between(0.8, 1.3)
+  p.kick = 1
   tirer(jeu, p, ennemi, p.aimAt)
 }
 

@@ -100,15 +100,21 @@ export function greet(jeu: Jeu): void {
 export function scatter(jeu: Jeu, fugitives: Fugitive[]): void {
   const { people: gens } = jeu.P.state
   gens?.leaveGroups(fugitives.map(({ p }) => p))
+  noterDeparts(jeu, fugitives)
   for (const { p, route } of fugitives) {
     const [to, ...rest] = route
     if (!p || p.gone || !to) continue
     p.talk = null
     gens?.free(p)
     p.routine = { kind: 'flee', to, rest }
-    jeu.p.faits[faitDuDepart(jeu, p)] = true
   }
   saveCurrentGame(jeu.p)
+}
+
+/** From the next load on they are gone; until they run they stand where they are. Stores nothing by itself. */
+export function noterDeparts(jeu: Jeu, fugitives: Fugitive[]): void {
+  for (const { p, route } of fugitives)
+    if (p && !p.gone && route.length) jeu.p.faits[faitDuDepart(jeu, p)] = true
 }
 
 function abordable({ levels, P }: Jeu, p: MapNpc): boolean {

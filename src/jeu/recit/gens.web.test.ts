@@ -70,6 +70,19 @@ test('who waits for a thing gives, counts as saved and runs off only once he has
   expect([await autre.ecouter(), await autre.ecouter()]).toEqual(['qui ? ah adieu', 'adieu'])
 })
 
+test('who was cut short by an older version of the game hands over his gift the next time', async () => {
+  const { jeu, p, journal, ecouter } = await devant({
+    texte: 'qui ?',
+    requis: 'badge',
+    avec: 'ah',
+    donne: 'Clé',
+  })
+  jeu.p.objets.push(BADGE)
+  Object.assign(jeu.p.faits, { 'essai:p': true, 'essai:p:avec': true })
+  expect(jeu.aDire(p)).toBe(true)
+  expect([await ecouter(), await ecouter(), journal.dons, jeu.aDire(p)]).toEqual(['ah', 'ah', ['Clé'], false])
+})
+
 test('names lose their titles, and routes what is no point', () => {
   const noms = ['Special Agent Dana Reyes', 'Master Sgt. Brody', 'Drew', '']
   expect(noms.map(name => shortName({ name, role: 'garde' }))).toEqual([

@@ -1,8 +1,11 @@
-// What a trigger does when it fires: it says its text, and then gives, sends people off, or leaves the map.
+// What a trigger does when it fires: it gives, starts something, says its text, sends people off, or leaves the map.
+// What it brings is stored before its text: a reload between two pages loses nothing.
 import type { MapItem } from '../../world/types'
 import { saveCurrentGame } from '../etat/partie'
 import type { Fugitive, Jeu } from '../types'
-import { aEuLieu, fait, nomme } from './presence'
+import { noterDeparts } from './gens'
+import { avantLeTexte } from './gens-parole'
+import { aEuLieu, chapitreOk, fait, nomme } from './presence'
 
 export async function declencheur(jeu: Jeu, trigger: MapItem): Promise<void> {
   switch (trigger.kind) {
@@ -20,26 +23,51 @@ export async function declencheur(jeu: Jeu, trigger: MapItem): Promise<void> {
   }
 }
 
-function retenir(jeu: Jeu, trigger: MapItem): void {
-  jeu.p.faits[fait(jeu, trigger.id)] = true
-  saveCurrentGame(jeu.p)
+/** On arrival: a trigger whose gifts or whose countdown are missing was cut short, and can fire again. */
+export function rouvrir(jeu: Jeu): void {
+  for (const trigger of jeu.triggers)
+    if (aEuLieu(jeu, trigger) && chapitreOk(jeu, trigger) && resteDu(jeu, trigger))
+      delete jeu.p.faits[fait(jeu, trigger.id)]
+}
+
+function resteDu({ p, items, taken }: Jeu, { kind, donne = '' }: MapItem): boolean {
+  if (kind === 'compte à rebours') return !p.rebours
+  return donne.split(';').some(nom => {
+    const cadeaux = items.filter(({ name }) => name && name === nom.trim())
+    return cadeaux.length > 0 && !cadeaux.some(({ id }) => taken.has(id))
+  })
 }
 
 async function barrer(jeu: Jeu, trigger: MapItem): Promise<void> {
   const texte = (aEuLieu(jeu, trigger) && trigger.redit) || trigger.texte
-  retenir(jeu, trigger)
+  jeu.p.faits[fait(jeu, trigger.id)] = true
+  saveCurrentGame(jeu.p)
   if (texte) await jeu.dire(texte)
 }
 
 async function raconter(jeu: Jeu, trigger: MapItem): Promise<void> {
-  // First, so that it never fires twice.
-  retenir(jeu, trigger)
+  const { id, kind, donne, fuite, fin, to } = trigger
+  const { faits } = jeu.p
   const texte = texteDeclencheur(jeu, trigger)
-  if (texte) await jeu.dire(texte)
-  if (trigger.kind === 'compte à rebours' && !jeu.rebours.on) jeu.rebours.start(trigger)
-  if (trigger.donne) jeu.donner(trigger.donne)
-  if (trigger.fuite) jeu.scatter(fuyards(jeu, trigger.fuite))
-  await partir(jeu, trigger, trigger.to)
+  const fugitives = fuite ? fuyards(jeu, fuite) : []
+  const montrer = avantLeTexte(jeu, () => {
+    // One that leaves the map is remembered with the departure: until then it must be able to fire again.
+    if (!fin && !to) faits[fait(jeu, id)] = true
+    noterDeparts(jeu, fugitives)
+    if (donne) jeu.donner(donne)
+    if (kind === 'compte à rebours' && !jeu.rebours.on) jeu.rebours.start(trigger)
+    saveCurrentGame(jeu.p)
+  })
+  try {
+    if (texte) await jeu.dire(texte)
+  } finally {
+    montrer()
+    if (fugitives.length) jeu.scatter(fugitives)
+  }
+  if (!fin && !to) return
+  faits[fait(jeu, id)] = true
+  await partir(jeu, trigger, to)
+  if (jeu.pret) delete faits[fait(jeu, id)]
 }
 
 async function partir(jeu: Jeu, { fin }: MapItem, vers?: string | null): Promise<void> {

@@ -1,4 +1,4 @@
-// How far Dada reaches, and how doors move. Metres, seconds, radians.
+// How far Dada reaches, when he listens to the action key, and how doors move. Metres, seconds, radians.
 
 /** `bord`: the margin round radios and round triggers that need an item. */
 export const INTERACTION_RADII = {
@@ -10,5 +10,8 @@ export const INTERACTION_RADII = {
   voice: 30,
   greet: 9,
 }
+
+/** After a text, a menu or a thing taken, in which the action key does nothing: one press too many is soon made. */
+export const REPIT = 0.5
 
 export const LOCK_SWING = { clip: { from: 0.25, at: 1.35, to: 3.1 }, swing: 0.9, open: Math.PI / 2 }

@@ -25,17 +25,31 @@ export function prendre(jeu: Jeu, item: StoryItem): Promise<void> {
   return agir(jeu, geste(jeu, item), item.x, item.y, () => jeu.ajouter(item))
 }
 
-export function ajouter(jeu: Jeu, item: StoryItem): void {
-  if (jeu.taken.has(item.id)) return
-  const { p, carte } = jeu
-  jeu.P.note(ranger(jeu, item))
-  p.pris[carte] = [...(p.pris[carte] ?? []), item.id]
-  jeu.taken.add(item.id)
+export function ajouter(jeu: Jeu, ...items: StoryItem[]): void {
+  const { p, carte, taken } = jeu
+  const pris = items.filter(({ id }) => !taken.has(id))
+  if (!pris.length) return
+  const recus = pris.map(item => ranger(jeu, item))
+  for (const { id } of pris) taken.add(id)
+  p.pris[carte] = [...(p.pris[carte] ?? []), ...pris.map(({ id }) => id)]
   montrerObjets(jeu)
   saveCurrentGame(p)
+  jeu.P.note(
+    recus.length > 1 ? translate('Pris : {objet}', { objet: recus.join(', ') }) : annonce(pris[0], recus[0]),
+  )
 }
 
-/** Puts it where its kind belongs, and answers what to tell the player. */
+/** What the player is told of a single thing. */
+function annonce(item: StoryItem, objet: string): string {
+  if (item.kind === 'munitions' || item.kind === 'soin') return objet
+  if (item.kind !== 'arme') return translate('Pris : {objet}', { objet })
+  const arme = weaponOfName(nomDe(item))
+  return gamepadActive()
+    ? translate("{objet} — {lb} / {rb} : changer d'arme", { objet, lb: bouton('lb'), rb: bouton('rb') })
+    : translate('{objet} — touche {n}', { objet, n: arme ? WEAPON_INFO[arme].touche : '?' })
+}
+
+/** Puts it where its kind belongs, and answers what it is, with how many. */
 function ranger(jeu: Jeu, item: StoryItem): string {
   const { p } = jeu
   const nom = nomDe(item)
@@ -43,7 +57,8 @@ function ranger(jeu: Jeu, item: StoryItem): string {
   const n = Number(item.qty) || 1
   switch (item.kind) {
     case 'arme':
-      return rangerArme(jeu, weaponOfName(nom), objet)
+      rangerArme(jeu, weaponOfName(nom))
+      return objet
     case 'munitions': {
       const arme = ammoOfName(nom)
       const cartouches = n * WEAPON_INFO[arme].boite
@@ -55,26 +70,25 @@ function ranger(jeu: Jeu, item: StoryItem): string {
       return n > 1 ? `${objet} × ${n}` : objet
     default:
       p.objets.push({ nom, sorte: item.kind ?? '', texte: itemText(item), carte: jeu.carte })
-      return translate('Pris : {objet}', { objet })
+      return objet
   }
 }
 
-function rangerArme(jeu: Jeu, arme: WeaponKey | null, objet: string): string {
-  if (arme && !jeu.p.armes.includes(arme)) {
-    jeu.p.armes.push(arme)
-    jeu.armsOwned()
-  }
-  return gamepadActive()
-    ? translate("{objet} — {lb} / {rb} : changer d'arme", { objet, lb: bouton('lb'), rb: bouton('rb') })
-    : translate('{objet} — touche {n}', { objet, n: arme ? WEAPON_INFO[arme].touche : '?' })
+function rangerArme(jeu: Jeu, arme: WeaponKey | null): void {
+  if (!arme || jeu.p.armes.includes(arme)) return
+  jeu.p.armes.push(arme)
+  jeu.armsOwned()
 }
 
 /** A gift is an item of this map, present or not. */
 export function donner(jeu: Jeu, names: string): void {
+  const dons = new Set<StoryItem>()
   for (const nom of names.split(';').map(part => part.trim())) {
-    const item = nom && jeu.items.find(({ id, name }) => name === nom && !jeu.taken.has(id))
-    if (item) jeu.ajouter(item)
+    const item =
+      nom && jeu.items.find(item => item.name === nom && !jeu.taken.has(item.id) && !dons.has(item))
+    if (item) dons.add(item)
   }
+  jeu.ajouter(...dons)
   saveCurrentGame(jeu.p)
 }
 

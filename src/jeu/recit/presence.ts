@@ -1,11 +1,15 @@
 // Whether a map item exists at this moment of the story: its floor, its chapters, the trigger that must have
 // fired (`si`) and the monsters that must be finished (`apres`). A name that matches nothing is never met.
-import { DEGREES } from '../../shared/maths'
+import { angleDelta, DEGREES } from '../../shared/maths'
 import type { MapItem } from '../../world/types'
 import type { FactKey, Jeu } from '../types'
 
 /** Side of a trigger's box that gives none. */
 export const BOX_SIDE = 2
+/** Radians off the way that he faces, or off the picture's middle, within which a thing lies before him. */
+const DEVANT = { lui: 1.75, image: 0.6 }
+/** Metres within which he stands on it. */
+const A_SES_PIEDS = 0.5
 
 export const fait = (jeu: Jeu, id: string): FactKey => `${jeu.carte}:${id}`
 
@@ -65,6 +69,17 @@ export function distanceADada({ P }: Jeu, x: number, z: number): number {
 export function capVers({ P }: Jeu, x: number, z: number): number {
   const { position } = P.dada.root
   return Math.atan2(x - position.x, z - position.z)
+}
+
+/** And not behind his back. */
+export function devantDada(jeu: Jeu, x: number, z: number): boolean {
+  const { dada, state } = jeu.P
+  const cap = capVers(jeu, x, z)
+  return (
+    Math.abs(angleDelta(dada.root.rotation.y, cap)) < DEVANT.lui ||
+    Math.abs(angleDelta(state.camYaw, cap)) < DEVANT.image ||
+    distanceADada(jeu, x, z) < A_SES_PIEDS
+  )
 }
 
 /** 0 on a map without floors. */

@@ -5,7 +5,7 @@ import { BoxGeometry, Group, Mesh, MeshStandardMaterial, SphereGeometry } from '
 import { DEGREES, distanceToSegment } from '../../shared/maths'
 import { applyRetroSnap } from '../../world/render/snap'
 import type { MapItem, Point2, SwingDoor, WorldGate } from '../../world/types'
-import { dressRootWall, hasC4Key } from '../rencontres/c4-racines'
+import { blowRootWall, dressRootWall, hasC4Key } from '../rencontres/c4-racines'
 import type { Jeu, LockRecord } from '../types'
 import { LOCK_SWING } from './mesures'
 import { fait, faitDePorte } from './presence'
@@ -104,8 +104,11 @@ function porteFermee(jeu: Jeu, d: MapItem): LockRecord | null {
     lock.pivot.position.set(d.x - dx, etage?.elevation ?? 0, d.y - dz)
     lock.pivot.rotation.y = th0
     W.group.add(lock.pivot)
-    if (racines) dressRootWall(lock)
-    lock.pivot.visible = !(racines && open)
+    if (racines) {
+      lock.remplaces = vantaux
+      dressRootWall(lock)
+      if (open) blowRootWall(lock)
+    }
   }
   return dejaOuverte(lock, 1)
 }

@@ -3,7 +3,7 @@
 
 import { CHAPTERS, chapterByNumber } from '../etat/chapitres'
 import { translate } from '../etat/langue'
-import { autoSaveLabel, formatPlayTime, saveCurrentGame, writeSave } from '../etat/partie'
+import { formatPlayTime, gameAtChapter, saveCurrentGame, writeAutoSave } from '../etat/partie'
 import { leaveFor, loadPage, showLoading } from '../interface/chargement'
 import { bouton, dualLabel } from '../interface/libelles'
 import { beginDoorTransition } from '../porte/porte-anim'
@@ -54,8 +54,8 @@ export function charger(jeu: Jeu, { partie }: SaveSlot): boolean {
 
 /** Back to the record as it was under the chapter's card. */
 export function recommencer(jeu: Jeu): boolean {
-  const { debutChapitre } = jeu.p
-  const partie = structuredClone(debutChapitre ?? jeu.p)
+  const { chapitre, debutChapitre } = jeu.p
+  const partie = structuredClone(debutChapitre ?? gameAtChapter(chapitre))
   partie.debutChapitre = debutChapitre
   partie.annonce = true
   return allerAvec(jeu, partie, chapterByNumber(partie.chapitre).carte, null)
@@ -65,6 +65,13 @@ export function recommencer(jeu: Jeu): boolean {
 export function positionDe({ P }: Jeu): Arrival {
   const { x, z } = P.dada.root.position
   return { x, z, yaw: P.state.rig!.yaw, floor: P.world.floor }
+}
+
+/** A place beyond the map's edge is none: Dada then stands at the map's start. */
+export function verifierArrivee({ p, W }: Jeu): void {
+  const { x = 0, z = 0 } = p.arrivee ?? {}
+  const [largeur, profondeur] = W.size
+  if (x < 0 || z < 0 || x > largeur || z > profondeur) p.arrivee = null
 }
 
 export function auTitre(jeu: Jeu): void {
@@ -98,12 +105,9 @@ export async function finChapitre(
   p.chapitre = suivant.n
   p.annonce = true
   const carte = jeu.carteDe(map || suivant.carte)
-  const gardee = writeSave({ ...p, carte }, autoSaveLabel(suivant.n), arrival ?? {}, `auto-ch${suivant.n}`)
-  jeu.P.note(
-    gardee
-      ? translate('Sauvegarde automatique')
-      : translate('Sauvegarde automatique impossible (stockage plein ?)'),
-  )
+  if (writeAutoSave({ ...p, carte }, arrival ?? {})) jeu.P.note(translate('Sauvegarde automatique'))
+  // The loading screen would cover a note at once.
+  else await jeu.ui.texte(translate('Sauvegarde automatique impossible (stockage plein ?)'))
   if (jeu.aller(carte, arrival)) return
   p.chapitre = chapitre
   delete p.annonce

@@ -66,8 +66,8 @@ function poserBaptise({ baptises }: Jeu, s: Spawner, i: number, point: Vector3, 
 function poserMonstre(jeu: Jeu, s: Spawner, i: number, point: Vector3, charge: boolean): boolean {
   const { horde, dada } = jeu.P
   const recette = recetteDe(s, i)
-  if (!charge && !horde.ready(recette)) {
-    horde.prepare(recette, { urgent: true }).catch(() => {})
+  if (!charge && !s.surLaPage && !horde.ready(recette)) {
+    horde.prepare(recette, { urgent: true }).catch(() => (s.surLaPage = true))
     return false
   }
   const m = horde.spawn(recette)

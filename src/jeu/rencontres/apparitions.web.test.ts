@@ -4,6 +4,7 @@ import type { MonsterRecord } from '../../creatures/types'
 import type { Hole } from '../../wounds/types'
 import { essaiRencontres } from '../dev/essai-rencontres'
 import { ranger } from './apparitions-groupes'
+import { sansJambes } from './apparitions-sortes'
 import { plaies } from './reconstitution-points'
 
 /** Behind Dada, out of the camera's sight. */
@@ -38,6 +39,15 @@ test('a group that was put away comes back without its dead, and is recorded onc
   horde.list.forEach(achever)
   vivre(0.2)
   expect(jeu.p.morts.essai).toEqual(['g'])
+})
+
+test('a group comes although the workers fail to build it', async () => {
+  const { horde, vivre } = await essaiRencontres([GROUPE])
+  Object.assign(horde, { ready: () => false, prepare: () => Promise.reject(new Error('atelier')) })
+  vivre(0.1)
+  await new Promise(suite => setTimeout(suite))
+  vivre(0.1)
+  expect(horde.list).toHaveLength(1)
 })
 
 test('nobody appears in view, unless Dada walks up to the place or a trigger calls him', async () => {
@@ -129,6 +139,19 @@ test('a tough one rises twice, and is then finished by the one whom the map name
   expect(vivre(5, () => jeu.finisher)).toBeCloseTo(2.8, 1)
   expect(vivre(5, () => coup.mock.calls.length)).toBeCloseTo(0.68, 1)
   expect(vivre(5, () => jeu.p.morts.essai)).toBeCloseTo(1.2, 1)
+  expect(reactor.dead).toBe(true)
+})
+
+test('a tough one that has lost its legs crawls on, and can then be killed', async () => {
+  const { horde, vivre } = await essaiRencontres([{ ...GROUPE, coriace: 2 }])
+  vivre(0.1)
+  const [m] = horde.list
+  const reactor = m.shooter.reactor!
+  sansJambes(m, () => 0.5)
+  abattre(m)
+  vivre(9)
+  expect([reactor.state, reactor.dead]).toEqual(['crawl', false])
+  abattre(m)
   expect(reactor.dead).toBe(true)
 })
 

@@ -91,8 +91,8 @@ export class CultistSquad implements T.CultistSquad {
     const gens = this.atelier()
     const o = this.item(s, i, point)
     if (!gens) return null
-    if (!force && !gens.pret(o)) {
-      gens.preparer(o, { urgent: true }).catch(() => {})
+    if (!force && !s.surLaPage && !gens.pret(o)) {
+      gens.preparer(o, { urgent: true }).catch(() => (s.surLaPage = true))
       return null
     }
     const p = gens.add(o)

@@ -25,6 +25,14 @@ export function dressRootWall({ pivot }: LockRecord): void {
   for (let i = 0; i < RACINES.n; i++) mur.add(racine(largeur, ecorce))
 }
 
+/** It is gone: what stood in its place for shots, looks and the camera goes, too. */
+export function blowRootWall({ pivot, obs, remplaces = [] }: LockRecord): void {
+  if (obs) obs.off = true
+  if (pivot) pivot.visible = false
+  // Rays meet what shares a layer with them.
+  for (const leaf of remplaces) leaf.pivot.traverse(part => part.layers.disableAll())
+}
+
 function bomber(geometry: BoxGeometry): BoxGeometry {
   const { position } = geometry.attributes
   for (let i = 0; i < position.count; i++) {

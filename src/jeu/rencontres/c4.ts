@@ -3,10 +3,11 @@ import { Group, type Material, Mesh, MeshBasicMaterial, SphereGeometry, Vector3 
 import { between } from '../../shared/random'
 import { UP } from '../../shared/space'
 import { translate } from '../etat/langue'
+import { saveCurrentGame } from '../etat/partie'
 import { bouton, gamepadActive } from '../interface/libelles'
 import { distanceADada, elevationDe } from '../recit/presence'
 import type { Blast, Jeu, LockRecord } from '../types'
-import { CHAIR, RACINE } from './c4-racines'
+import { blowRootWall, CHAIR, RACINE } from './c4-racines'
 import { autour, CAILLOU, emprunter, fil, matiere, PESANTEUR, pave, piece, rendre } from './decor'
 
 /** Metres from which it may be fired, and within which it hurts; its flash; pieces; seconds of dust. */
@@ -85,9 +86,9 @@ export function detonate(jeu: Jeu): void {
   W.group.add(jeu.boom.dust, ...jeu.boom.debris.map(({ mesh }) => mesh))
 
   lock.open = true
-  if (lock.obs) lock.obs.off = true
-  if (lock.pivot) lock.pivot.visible = false
+  blowRootWall(lock)
   jeu.p.faits[lock.key] = true
+  saveCurrentGame(jeu.p)
 
   const d = distanceADada(jeu, at.x, at.z)
   P.life.shakeK = Math.max(P.life.shakeK, d < 12 ? 1.2 : 0.5)

@@ -2,9 +2,10 @@ import { Vector3 } from 'three'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { MapItem, Point2 } from '../../world/types'
 import { essaiRencontres } from '../dev/essai-rencontres'
-import { gameAtChapter } from '../etat/partie'
+import { gameAtChapter, loadCurrentGame } from '../etat/partie'
 import { finale } from '../fins/fins'
 import { endingFor, pagesDeLAube } from '../fins/textes'
+import type { Jeu } from '../types'
 import { hasC4Key } from './c4-racines'
 import type { CraneFight } from './crane'
 
@@ -23,11 +24,12 @@ const CARRE: Point2[] = [
   [10, 30],
 ]
 
-async function combat() {
+async function combat(preparer = (_: Jeu) => {}) {
   const essai = await essaiRencontres([
     { id: 'boss', type: 'monster', kind: 'boss', name: 'Silas Crane', x: 20, y: 10 },
     { type: 'furniture', kind: 'cocon', x: 10, y: 10 },
   ])
+  preparer(essai.jeu)
   essai.vivre(0.1)
   const crane = essai.jeu.crane as CraneFight
   await expect.poll(() => crane.phase).toBeTruthy()
@@ -61,12 +63,27 @@ test('the Heart takes one hit in each opening: three change Crane, three more en
   toucher()
   expect([crane.phase, horde.immortal, horde.list.length]).toEqual([2, true, 2])
   for (const m of horde.list) m.fige = true
-  expect(toucher() + 1).toBeCloseTo(10.35, 0)
+  expect(toucher() + 1).toBeCloseTo(21.35, 0)
   toucher()
   toucher()
   expect([crane.done, horde.immortal, horde.alive(), crane.heart.k]).toEqual([true, false, 0, 1])
-  expect([jeu.p.morts.essai, jeu.p.faits['essai:boss:boss'], jeu.P.life.hp]).toEqual([['boss'], true, 100])
+  const { morts, faits } = loadCurrentGame()!
+  expect([morts.essai, faits['essai:boss:boss'], jeu.P.life.hp]).toEqual([['boss'], true, 100])
 })
+
+test.each(['preparer', 'add'] as const)(
+  'the fight begins although Crane’s body fails to build (%s)',
+  async etape => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const { crane, toucher } = await combat(({ P }) => {
+      vi.spyOn(P.state.people!, etape).mockImplementation(() => {
+        throw new Error('atelier')
+      })
+    })
+    toucher()
+    expect([crane.phase, crane.hits]).toEqual([1, 1])
+  },
+)
 
 test.each([
   [1.2, 88],
@@ -97,7 +114,8 @@ test('a root wall is blown from 6 m, before anything else that is on offer there
   expect(jeu.near()?.item).toBeDefined()
   poser(20, 16)
   await agir()
-  expect([jeu.p.faits['essai:porte:mur'], mur.obs?.off, jeu.P.life.hp]).toEqual([true, true, 100])
+  const { faits } = loadCurrentGame()!
+  expect([faits['essai:porte:mur'], mur.obs?.off, jeu.P.life.hp]).toEqual([true, true, 100])
   const { debris, light } = jeu.boom!
   vivre(9.3)
   expect([jeu.boom, light.intensity, debris.every(({ repos }) => repos)]).toEqual([null, 0, true])

@@ -48,8 +48,15 @@ export function tough(jeu: Jeu, s: Spawner, m: MonsterRecord): void {
 }
 
 function relever({ P }: Jeu, { o }: Spawner, m: MonsterRecord): void {
+  const { blood } = m.shooter
   m.downT = 0
-  m.shooter.blood?.reset()
+  blood?.reset()
+  if (!P.horde.reasm.canRise(m)) {
+    // It crawls on with what it has left, and the next blow may kill it.
+    m.rises = m.coriace
+    if (blood) blood.undead = false
+    return
+  }
   if (!P.horde.rise(m)) return
   const nom = translate(o.name ?? '').replace(/\s*\([^)]*\)\s*$/, '')
   if (!m.heal) P.note(translate('{nom} se relève !', { nom }))

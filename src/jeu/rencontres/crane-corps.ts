@@ -35,7 +35,8 @@ export async function entreeDeCrane(
     rot: 180,
     floor,
   }
-  await gens.preparer(fiche, { urgent: true })
+  // What a worker fails to build, the page builds itself.
+  await gens.preparer(fiche, { urgent: true }).catch(() => {})
   return Object.assign(gens.add(fiche), { overlay: invoquer })
 }
 

@@ -13,9 +13,12 @@ import type * as T from '../types'
 import { estMonstre, estMort } from './apparitions-groupes'
 import { Heart, LASH_TUNING, Lash } from './crane-coeur'
 import { cocons, eclore, entreeDeCrane, ficheMonstre, retourDeCrane } from './crane-corps'
-import { centreDuCoeur, HAUTEUR_DU_COEUR, inscrireMort } from './statut'
+import { centreDuCoeur, enterrer, HAUTEUR_DU_COEUR } from './statut'
 
-/** Metres from the core within which a shot counts; seconds of a cycle by phase, open, moving, before phase 2's first. */
+/**
+ * Metres from the core within which a shot counts; seconds of a cycle by phase, open, and moving. `pause` comes on top
+ * of the first cycle of phase 2: without it the Heart would open while Crane and the two from the cocoons still rise.
+ */
 const HEART_TUNING = { r: 0.85, every: [12, 11], open: 3.6, swing: 0.6, hits: 3, pause: 10 }
 /** How far open it must be to be hurt. */
 const VULNERABLE = 0.55
@@ -64,7 +67,11 @@ export class CraneFight implements T.CraneFight {
 
   private async start(): Promise<void> {
     const { jeu, s, center } = this
-    this.human = await entreeDeCrane(jeu, s.o, center)
+    // Without him there is still the Heart to be shot, and a way on.
+    this.human = await entreeDeCrane(jeu, s.o, center).catch(error => {
+      console.error('Crane', error)
+      return null
+    })
     this.phase = 1
     jeu.P.note(translate("Crane : « Le Cœur m'a choisi, shérif. Tu ne peux rien contre lui. »"))
     this.couvee = cocons(jeu, s.o, center).map(cocon => ({ cocon, graine: randomSeed() }))
@@ -173,7 +180,8 @@ export class CraneFight implements T.CraneFight {
   private toPhase2(): void {
     const { jeu, s, center } = this
     this.phase = 2
-    this.heartT = HEART_TUNING.every[1] + HEART_TUNING.pause
+    // It opens when a cycle begins, which is when one cycle's seconds are left.
+    this.heartT = 2 * HEART_TUNING.every[1] + HEART_TUNING.pause
     jeu.P.note(translate("Crane hurle. Les racines l'enlacent, le tirent dans le cratère… et le rendent."))
     if (this.human) montrer(this.human, false)
     this.human = null
@@ -185,14 +193,14 @@ export class CraneFight implements T.CraneFight {
   private end(): void {
     const { jeu, s } = this
     const { horde, civ } = jeu.P
+    jeu.p.faits[fait(jeu, `boss:${s.o.id}`)] = true
+    enterrer(jeu, s)
     horde.immortal = false
     for (const m of s.mons.filter(estMonstre)) {
       if (!estMort(m)) m.shooter.reactor?.kill({ strength: 0.4, head: 0.5 })
       m.done = true
     }
     for (const lash of this.lashes.splice(0)) lash.dispose()
-    inscrireMort(jeu, s)
-    jeu.p.faits[fait(jeu, `boss:${s.o.id}`)] = true
     jeu.P.note(translate("Crane s'effondre. Le Cœur est à nu, il bat à vide : les charges de C4."))
     // The captives can be talked to again.
     for (const h of civ.list) {

@@ -95,9 +95,9 @@ export class FinalCountdown implements T.FinalCountdown {
     if (this.fallT <= 0) this.fallOne()
     if (this.dedans) this.eboulis.hall(step)
     if (rebours.reste > 0) return
+    if (!this.dedans) return void this.fin().catch(error => console.error('fin', error))
     this.done = true
-    if (this.dedans) this.boom()
-    else this.fin().catch(error => console.error('fin', error))
+    this.boom()
   }
 
   private tic(seconde: number): void {
@@ -149,15 +149,16 @@ export class FinalCountdown implements T.FinalCountdown {
     P.life.hurt(9999)
   }
 
-  /** Ends when the ending is over. No ending comes to a dead man. */
+  /**
+   * Ends when the ending is over. No ending comes to a dead man. The record's countdown is finished by the ending, in
+   * the write that keeps it: a page that dies before finds the last seconds again.
+   */
   async fin(): Promise<void> {
     const { jeu } = this
     const { p, P } = jeu
-    if (!p.rebours || p.rebours.fini || P.life.dead) return
+    if (!this.on || this.done || P.life.dead) return
     const sauves = [...new Set([...(p.sauves ?? []), ...jeu.escorte.sauves()])]
-    Object.assign(p.rebours, { fini: true, sauves })
     this.done = true
-    saveCurrentGame(p)
     this.cadran.remove()
     // Monsters go on while the endings load.
     P.life.invincible = true

@@ -36,16 +36,11 @@ function reveil(o: MapItem): number {
 }
 
 /** The group is finished, on this visit and on every later one. */
-export function enterrer(jeu: Jeu, spawner: Spawner): void {
+export function enterrer({ p, carte }: Jeu, spawner: Spawner): void {
   if (spawner.dead) return
-  inscrireMort(jeu, spawner)
-  saveCurrentGame(jeu.p)
-}
-
-/** The same, for the record's next write. */
-export function inscrireMort({ p, carte }: Jeu, spawner: Spawner): void {
   spawner.dead = true
   p.morts[carte] = [...(p.morts[carte] ?? []), spawner.o.id]
+  saveCurrentGame(p)
 }
 
 /** On the floor, under the fragment of this item's floor; without one, at the item. */

@@ -139,7 +139,10 @@ export class GameAudio implements Api {
     jeu.ouvrir &&= precede(jeu, jeu.ouvrir, () => this.porte())
     jeu.radio &&= precede(jeu, jeu.radio, () => this.radio())
     jeu.ajouter &&= precede(jeu, jeu.ajouter, item => {
-      if (!jeu.taken?.has(item.id)) this.objet(item.kind ?? '')
+      if (!item || jeu.taken?.has(item.id)) return
+      const prise = () => this.objet(item.kind ?? '')
+      if (jeu.apresTexte) jeu.apresTexte.push(prise)
+      else prise()
     })
   }
 }

@@ -5,6 +5,16 @@ export type Ecoute = Pick<Jeu, 'P' | 'sound' | 'W' | 'map' | 'carte' | 'levels' 
   Partial<
     Pick<
       Jeu,
-      'cine' | 'p' | 'rebours' | 'baptises' | 'crane' | 'taken' | 'passage' | 'ouvrir' | 'ajouter' | 'radio'
+      | 'cine'
+      | 'p'
+      | 'rebours'
+      | 'baptises'
+      | 'crane'
+      | 'taken'
+      | 'passage'
+      | 'ouvrir'
+      | 'ajouter'
+      | 'apresTexte'
+      | 'radio'
     >
   >

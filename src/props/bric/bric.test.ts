@@ -54,12 +54,13 @@ const MODELS: Record<string, [string, ModelInfo][]> = {
   pompe: [['pompe', box(2.2, 1.5)]],
   pneus: [['pneus', r(0.5)]],
   bidons: [['fûts', r(0.7)], ['jerricans', r(0.35)]],
-  panneau: new Array(3).fill(['panneau', r(0.25)]),
+  panneau: new Array(4).fill(['panneau', r(0.25)]),
   'boîte aux lettres': new Array(4).fill(['boîte aux lettres', r(0.15)]),
   chaise: [['chaise berçante', r(0.35)], ['chaise renversée', r(0.35)]],
   lanterne: [['lanterne sur crosse', r(0.1)]],
   bougies: [['bougies', { r: 0, light: { y: 0.6, z: 0, color: '#ffb060', power: 0.9, kind: 'bougie', prio: 0 } }]],
   'autel de route': [['autel de route', r(0.25)]],
+  indice: [['vélo couché', r(0.35)], ['laine aux barbelés', r(0)], ['laisse', r(0)]],
 }
 const VARIANTS = Object.entries(MODELS).flatMap(([kind, list]) =>
   list.map(([name, info], variant) => ({ kind, variant, name, info, count: list.length })),
@@ -93,7 +94,7 @@ test.each(VARIANTS)('$kind $variant is its model, the same twice', ({ kind, vari
 
 test('no two variants are alike, and none depends on which was built first', async () => {
   const first = VARIANTS.map(({ kind, variant }) => fingerprint(build(kind, variant)))
-  expect(new Set(first.map(meshes => meshes[0].sum)).size).toBe(48)
+  expect(new Set(first.map(meshes => meshes[0].sum)).size).toBe(52)
   vi.resetModules()
   const fresh = (await import('.')).BRIC_MODELS
   expect(

@@ -20,8 +20,10 @@ import { buildBarrel } from './remise/tonneau'
 import { buildBench } from './rue/banc'
 import { buildMailbox } from './rue/boite-aux-lettres'
 import { buildYardChair } from './rue/chaise'
+import { buildClue } from './rue/indices'
 import { buildCrookLantern } from './rue/lanterne'
 import { buildSignboard } from './rue/panneau'
+import { buildTracks } from './rue/traces'
 import { buildRoadsideShrine } from './secte/autel-de-route'
 import { buildCandleCluster } from './secte/bougies'
 import { buildBranchCage } from './secte/cage'
@@ -50,15 +52,16 @@ export const BRIC_MODELS: FinalModels = {
   'prop/pompe': buildHandPump,
   'prop/pneus': buildTyreStack,
   'prop/bidons': variants(2, buildFuelDrums),
-  'prop/panneau': variants(3, buildSignboard),
+  'prop/panneau': variants(4, buildSignboard),
   'prop/boîte aux lettres': variants(4, buildMailbox),
   'prop/chaise': variants(2, buildYardChair),
   'prop/lanterne': buildCrookLantern,
   'prop/bougies': buildCandleCluster,
   'prop/autel de route': buildRoadsideShrine,
+  'prop/indice': variants(3, buildClue),
 }
 
-export const BRIC_PASSES: FinalHooks = { 'prop:corde à linge': buildClothesline }
+export const BRIC_PASSES: FinalHooks = { 'prop:corde à linge': buildClothesline, 'prop:traces': buildTracks }
 
 function variants(count: number, build: (variant: number) => Group): ModelBuilder {
   return ({ variant }) => build(variantOf(variant, count))

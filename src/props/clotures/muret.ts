@@ -2,7 +2,7 @@
 import { BoxGeometry, type BufferGeometry, type Group } from 'three'
 import { type Generator, rng } from '../../shared/random'
 import { fbm, type Noise } from '../../world/textures/tex'
-import type { Triple } from '../../world/types'
+import type { ModelOptions, Triple } from '../../world/types'
 import {
   bakeVertexShade,
   displaceVertices,
@@ -18,9 +18,10 @@ const HALF = 0.75
 const COURSES = 1.93
 const HEIGHTS = { y0: 0, y1: 2.05 }
 
-export function buildDryStoneWall(): Group {
+/** From afar one sees the faces of its stones alone. */
+export function buildDryStoneWall({ lod = false }: ModelOptions = {}): Group {
   const random = rng(5507)
-  const stones = [...courses(random), ...coping(random)]
+  const stones = [...courses(random, lod), ...coping(random)]
   const core = bakeVertexShade(new BoxGeometry(2 * HALF, 1.95, 0.43).translate(0, 0.975, 0), {
     ...HEIGHTS,
     dark: 0.3,
@@ -35,7 +36,7 @@ export function buildDryStoneWall(): Group {
   return mergeByMaterial([...partsOf(stones, stone), { geo: core, mat: joint }], 'muret de pierre')
 }
 
-function courses(random: Generator): BufferGeometry[] {
+function courses(random: Generator, far: boolean): BufferGeometry[] {
   const noise = fbm(511, 3, 2)
   const stones: BufferGeometry[] = []
   for (let y = 0; y < COURSES - 1e-9; ) {
@@ -43,7 +44,7 @@ function courses(random: Generator): BufferGeometry[] {
     for (let x = -HALF + (random() - 0.5) * 0.2; x < HALF - 1e-9; ) {
       const length = Math.min(HALF - x, 0.28 + 0.38 * random())
       if (length > 0.06)
-        stones.push(fieldStone(random, noise, x + length / 2, y + height / 2, length, height))
+        stones.push(fieldStone(random, noise, x + length / 2, y + height / 2, length, height, far))
       x += length
     }
     y += height
@@ -58,15 +59,19 @@ function fieldStone(
   y: number,
   length: number,
   height: number,
+  far: boolean,
 ): BufferGeometry {
+  const parts = far ? 1 : 2
   const stone = new BoxGeometry(
     length - 0.025,
     Math.abs(height - 0.02),
     0.55 + (random() - 0.5) * 0.06,
-    2,
+    parts,
     1,
-    2,
+    parts,
   )
+  // the last two of a box's six faces are front and back; the first two are its ends
+  if (far) stone.setIndex([...stone.index!.array.slice(Math.abs(x) + length / 2 < HALF - 0.1 ? 24 : 0)])
   const offset = 50 * random()
   displaceVertices(stone, v => {
     const swell = noise(4 * v.x + offset, 4 * v.y + 3 * v.z + offset) - 0.5

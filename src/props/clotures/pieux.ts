@@ -55,6 +55,8 @@ export interface PostOptions {
   /** Closes the foot of a post that is broken at the top. */
   foot?: boolean
   seed?: number
+  /** With few sides, and straight. */
+  far?: boolean
 }
 
 export function palisadeMaterials(): PalisadeMaterials {
@@ -137,7 +139,7 @@ export function palisadePost(
   height: number,
   tip: number,
   matrix: Matrix4,
-  { top = 0, low = 0, foot = false, seed = 0 }: PostOptions = {},
+  { top = 0, low = 0, foot = false, seed = 0, far = false }: PostOptions = {},
 ): Part[] {
   const [topBreak, lowBreak] = [breakProfile(seed + 1, top), breakProfile(seed + 2, low)]
   const random = rng(seed + 3)
@@ -148,7 +150,9 @@ export function palisadePost(
       else if (low && v.y < 0.0001) v.y = onAxis ? 0.6 * low : -lowBreak(angle)
       v.x += crook(k, v.y)
     })
-  const shaft = new CylinderGeometry(radius, 1.04 * radius, height, SIDES, 3, top > 0 || low > 0).translate(
+  const [sides, rows] = far ? [5, 1] : [SIDES, 3]
+  const open = far || top > 0 || low > 0
+  const shaft = new CylinderGeometry(radius, 1.04 * radius, height, sides, rows, open).translate(
     0,
     height / 2,
     0,
@@ -159,16 +163,14 @@ export function palisadePost(
     parts.push(shaded(bent(logEndCap(radius, height, true)), cut, { dark: 0.8, seed: 30 + k }))
     parts.push(...splinters(cut, random, radius, height, 1, topBreak, seed))
   } else if (tip) {
-    const point = new ConeGeometry(radius, tip, SIDES).translate(0, height + tip / 2, 0)
+    const point = new ConeGeometry(radius, tip, sides, 1, far).translate(0, height + tip / 2, 0)
     const collar = new CylinderGeometry(1.01 * radius, 1.01 * radius, 0.08, SIDES).translate(
       0,
       height - 0.02,
       0,
     )
-    parts.push(
-      shaded(point, cut, { y1: 3.3, dark: 0.7, seed: 40 + k }),
-      shaded(collar, bark, { seed: 50 + k }),
-    )
+    parts.push(shaded(point, cut, { y1: 3.3, dark: 0.7, seed: 40 + k }))
+    if (!far) parts.push(shaded(collar, bark, { seed: 50 + k }))
   } else {
     parts.push(
       shaded(new CylinderGeometry(0.9 * radius, radius, 0.12, SIDES).translate(0, height + 0.06, 0), cut, {

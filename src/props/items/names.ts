@@ -67,6 +67,7 @@ const ITEM_KIND_KEYS: Record<string, ItemKey> = {
   soin: 'generique-soin',
   'objet de quête': 'generique-objet',
   objet: 'generique-objet',
+  autre: 'generique-objet',
   arme: 'generique-objet',
 }
 

@@ -25,10 +25,13 @@ import {
 
 const { hw, hd, wall, ridge, door, ov, win, rack } = MILITARY_TENT
 const { at, normal, zF, zB, L, SUP, POLES, bw } = tentRoofSurface
-/** The row of cases along a wall, and the posts in the middle and of the clothes rail: what one walks round. */
+/**
+ * The row of cases along a wall, and the posts in the middle and of the clothes rail: what one walks round. The
+ * ridge's front post stands in the doorway, and would leave no way in.
+ */
 export const TENT_CASES = { x: -2.2, z: -0.025, w: 0.75, d: 6.3 }
 export const TENT_POSTS: readonly Point2[] = [
-  ...POLES.map((z): Point2 => [0, z]),
+  ...POLES.slice(1).map((z): Point2 => [0, z]),
   [rack.x, rack.z0],
   [rack.x, rack.z1],
 ]

@@ -6,6 +6,7 @@ import {
   CylinderGeometry,
   DoubleSide,
   Float32BufferAttribute,
+  type Group,
   type Material,
   MeshBasicMaterial,
 } from 'three'
@@ -130,7 +131,8 @@ function addUndergrowth(world: MapWorld, outside: Outside): void {
     tint: [0.62, 0.62, 0.6],
   })
   const grass = finalMaterial('final:sous-bois', () => outdoorMatteMaterial(groundTex('herbe')))
-  addGroundMesh(world, 'sous-bois', geometry, grass)
+  // flat as it is, it throws no shadow
+  addGroundMesh(world, 'sous-bois', geometry, grass).receiveShadow = true
 }
 
 /** The triangles of one track, which narrows to nothing among the trees. */
@@ -193,9 +195,9 @@ function plantBelt(world: MapWorld, outside: Outside, exits: readonly Exit[]): n
       if (distance < 0.8 || exits.some(exit => inCorridor(exit, x, z))) continue
       const species = kinds[Math.floor(random() * kinds.length)]
       const [far, variant, scale] = [distance > 7, Math.floor(3 * random()), 0.85 + random() * 0.45]
-      const model = passModel(`pourtour:${species}:${variant}:${far}`, () =>
-        buildTree(species, 'intact', variant, far),
-      )
+      const model = beltTree(species, variant, far)
+      // the first row is seen from all over the map
+      if (!far) model.userData.lod ??= beltTree(species, variant, true)
       model.userData.noPick = true
       const placement = placementMatrix(x, outside.height(x, z) - 0.1, z, random() * 6.28, scale)
       world.placeModel({ id: null }, model, placement, 0.7 + random() * 0.35)
@@ -203,6 +205,10 @@ function plantBelt(world: MapWorld, outside: Outside, exits: readonly Exit[]): n
     }
   }
   return planted
+}
+
+function beltTree(species: string, variant: number, far: boolean): Group {
+  return passModel(`pourtour:${species}:${variant}:${far}`, () => buildTree(species, 'intact', variant, far))
 }
 
 function addFarForests(world: MapWorld, { level }: Outside): void {

@@ -70,10 +70,15 @@ export function finalCodeModel(keys: readonly string[], variant = 0): CatalogMod
   const build = FINAL_MODELS[key]
   const cacheKey = `final:${key}#${variant}`
   const { group, size } = cachedBuild(cacheKey, () => build({ variant }))
-  if (key.startsWith('tree/') && !group.userData.lod) {
+  if (hasFarForm(key) && !group.userData.lod) {
     group.userData.lod = cachedBuild(`${cacheKey}:loin`, () => build({ variant, lod: true })).group
   }
   return { root: group, size, entry: { key, scale: 1, offset: [0, 0, 0], rotY: 0 }, final: true }
+}
+
+/** Trees, and the fences that go round whole villages. */
+function hasFarForm(key: string): boolean {
+  return key.startsWith('tree/') || key === 'fence/muret de pierre' || key === 'fence/palissade'
 }
 
 /** Built once for each key and page, and shared by all who ask. */
@@ -162,7 +167,7 @@ function storedMode(): string {
 /** A file exported from code is one variant without lights or motion: it stands in only for a missing builder. */
 function entryOf(key: string): Partial<CatalogEntry> | undefined {
   const entry = Object.hasOwn(_catalogue.models, key) ? _catalogue.models[key] : undefined
-  return entry?.source === 'code' && key in FINAL_MODELS ? undefined : entry
+  return renderMode() === 'final' && entry?.source === 'code' && key in FINAL_MODELS ? undefined : entry
 }
 
 function fileOf(key: string): string | null | undefined {

@@ -75,10 +75,14 @@ test('forty trees stay in one piece, without those that were switched off', () =
   ])
 })
 
-test('shapes are drawn and can be picked, but for zones; what is solid throws shadows', () => {
+test('shapes are drawn and can be picked, but for zones; what is solid throws shadows, unless its builder says no', () => {
   const world = emptyWorld()
   for (const kind of ['wood', 'zone', 'glass', 'glow']) world.batch.box(1, 1, 1, 0, 0, 0, '#ffffff', kind)
+  const pipes = new Mesh(new BoxGeometry(), new MeshLambertMaterial())
+  pipes.receiveShadow = true
+  world.group.add(pipes)
   finish(world)
+  expect(pipes.castShadow).toBe(false)
   const shapes = world.group.getObjectByName('decor')!.children
   expect(
     shapes.map(mesh => [mesh.name, world.pick.includes(mesh), mesh.castShadow, mesh.receiveShadow]),

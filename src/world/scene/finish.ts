@@ -244,8 +244,10 @@ function setShadowFlags(object: Object3D): void {
   const material = [mesh.material].flat()[0] as AnyMaterial
   const unlit = material.isMeshBasicMaterial || material.isPointsMaterial || material.isLineBasicMaterial
   if (unlit || material.blending === AdditiveBlending) return
+  // what receives shadows already was told by its builder whether it throws one
+  const casts = mesh.castShadow || !mesh.receiveShadow
   mesh.receiveShadow = true
-  mesh.castShadow = !material.transparent || material.alphaTest > 0
+  mesh.castShadow = casts && (!material.transparent || material.alphaTest > 0)
 }
 
 /** `lots` in the address: "1" merges the furniture of each room, "comparer" does so beside the instances. */

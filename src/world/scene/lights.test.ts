@@ -1,9 +1,10 @@
-import { type PointLight, Vector3 } from 'three'
+import { Box3, type PointLight, Vector3 } from 'three'
 import { afterEach, expect, test, vi } from 'vitest'
 import { flameTime } from '../../shared/horloge'
-import { newMap } from '../map-model'
+import { pointsBounds } from '../geo'
+import { newItem, newMap } from '../map-model'
 import type { MapWorld as BuiltWorld, InteriorFloor, LightRequest } from '../types'
-import { heartbeat, lightWorld } from './lights'
+import { heartbeat, lightWorld, rankedLamp, rankLamps } from './lights'
 import { MapWorld } from './world'
 
 /** Requests 10 m apart along x, seen from the first. */
@@ -75,6 +76,48 @@ test('a hidden floor is dark until it shows', () => {
   world.floors[1].group.visible = true
   run(world, 1)
   expect(placesOf(world)).toEqual(expect.arrayContaining([0, 1]))
+})
+
+test('a lamp of another floor burns only near stairs, and those of his own room before any other', () => {
+  // two rooms of 10 m on each of two floors; stairs lead up at the far end of the first
+  const room = (id: string, x: number, floor: string) =>
+    newItem('room', { id, floor, pts: [[x, 0], [x + 10, 0], [x + 10, 10], [x, 10]] }) // biome-ignore format: corners
+  const world: BuiltWorld = new MapWorld(newMap('interieur'))
+  for (const o of [room('a', 0, 'f0'), room('b', 10, 'f0'), room('c', 0, 'f1'), room('d', 10, 'f1')])
+    world.polys.push({ o, pts: o.pts!, bb: pointsBounds(o.pts!), floor: o.floor! })
+  world.floors = ['f0', 'f1'].map((id, i) => ({
+    id,
+    elevation: 4 * i,
+    group: { visible: true },
+  })) as InteriorFloor[]
+  world.etages = {
+    actif: true,
+    caches: 0,
+    ouvertures: [{ box: new Box3(new Vector3(8, 0, 4), new Vector3(10, 6, 6)), ids: ['f0', 'f1'] }],
+  }
+  world.camPos = new Vector3(2, 1.9, 5)
+  const lamp = (x: number, floor: string, prio: number) => ({
+    x,
+    y: floor === 'f0' ? 1 : 5,
+    z: 5,
+    floor,
+    prio,
+    power: 1,
+    color: '#fff',
+  })
+  const lamps = [lamp(9, 'f0', 1), lamp(11, 'f0', 3), lamp(9, 'f1', 3), lamp(2, 'f1', 3)].map(request =>
+    rankedLamp(world, request),
+  )
+  const order = () => {
+    rankLamps(world, lamps)
+    return lamps
+      .filter(({ score }) => score < Infinity)
+      .toSorted((a, b) => a.score - b.score)
+      .map(l => lamps.indexOf(l))
+  }
+  expect(order()).toEqual([0, 2, 1])
+  world.camPos.y = 5.9
+  expect(order()).toEqual([3, 2, 1, 0])
 })
 
 test('flames flicker, a switched-off light stays off, and nobody but its effect moves the meteorite', () => {

@@ -1,9 +1,9 @@
 // The lamps of a built world. A map may ask for any number of lights, but the number of real ones is settled
 // when the world is finished: a change would compile every lit material again in the middle of the game.
-import { type ColorRepresentation, PointLight, type Vector3 } from 'three'
+import { type ColorRepresentation, PointLight, Vector3 } from 'three'
 import { runFlameClock } from '../../shared/horloge'
 import { LIGHT_POOL_SIZE } from '../geo'
-import type { LightRequest, MapWorld } from '../types'
+import type { LightRequest, MapItem, MapWorld } from '../types'
 
 export const LIGHT_POOL_TUNING = {
   /** Seconds between two choices of the lights that matter. */
@@ -12,6 +12,8 @@ export const LIGHT_POOL_TUNING = {
   fade: 3.5,
   /** Metres that one step of priority is worth. */
   prioK: 6,
+  /** Metres by which the lamps of the camera's own room come before others: a flame that one sees throws light. */
+  ownRoom: 12,
   /** Pooled lights that cast shadows, indoors. */
   shadows: 4,
 }
@@ -28,6 +30,10 @@ const DECAY = 1.4
 const RESERVE = 3
 /** How much more a storey counts than the way across the room. */
 const VERTICAL = 1.5
+/** Share of its range within which a lamp must stand of an opening to light the floor beyond. */
+const THROUGH = 0.5
+
+const _lamp = new Vector3()
 
 /** What a light of the world says of itself, in its `userData`. */
 interface LightState {
@@ -49,12 +55,18 @@ interface PooledState extends LightState {
   k: number
 }
 
-interface PooledRequest {
+/** A request, and how much it matters from where the camera is. */
+export interface RankedLamp {
   request: LightRequest
+  room: MapItem | null
+  /** The lower, the sooner it is served; infinite when nothing of its light comes to the camera's floor. */
+  score: number
+}
+
+interface PooledRequest extends RankedLamp {
   intensity: number
   range: number
   phase: number
-  score: number
   chosen: boolean
 }
 
@@ -75,11 +87,10 @@ export function lightWorld(world: MapWorld): void {
 /** Fourteen lights that go, faded out and in, to the requests that matter most near the camera. */
 export function lightPool(world: MapWorld, requests: readonly LightRequest[]): void {
   const pooled: PooledRequest[] = requests.map(request => ({
-    request,
+    ...rankedLamp(world, request),
     intensity: intensityOf(request),
     range: rangeOf(request),
     phase: randomPhase(),
-    score: 0,
     chosen: false,
   }))
   const lights = Array.from({ length: LIGHT_POOL_SIZE }, (_, i) => {
@@ -96,11 +107,10 @@ export function lightPool(world: MapWorld, requests: readonly LightRequest[]): v
   /** In the order of their scores. */
   const choose = (): PooledRequest[] => {
     eligible.length = 0
+    rankLamps(world, pooled)
     for (const q of pooled) {
       q.chosen = false
-      if (!isFloorShown(world, q.request.floor)) continue
-      q.score = lightScore(q.request, world.camPos)
-      eligible.push(q)
+      if (q.score < Infinity && isFloorShown(world, q.request.floor)) eligible.push(q)
     }
     eligible.sort((a, b) => a.score - b.score)
     eligible.length = Math.min(eligible.length, LIGHT_POOL_SIZE)
@@ -153,9 +163,37 @@ export function lightPool(world: MapWorld, requests: readonly LightRequest[]): v
   })
 }
 
-/** The lower, the sooner it is served. */
-export function lightScore(request: LightRequest, eye: Vector3 | undefined): number {
-  return distanceTo(request, eye) - (request.prio ?? 1) * LIGHT_POOL_TUNING.prioK
+export function rankedLamp(world: MapWorld, request: LightRequest): RankedLamp {
+  return { request, room: roomAt(world, request.x, request.z, request.floor), score: 0 }
+}
+
+export function rankLamps(world: MapWorld, lamps: readonly RankedLamp[]): void {
+  const eye = world.camPos
+  const floor = eye ? floorUnder(world, eye.y) : null
+  const room = eye && floor ? roomAt(world, eye.x, eye.z, floor) : null
+  for (const lamp of lamps) {
+    const prio = (lamp.request.prio ?? 1) * LIGHT_POOL_TUNING.prioK
+    const own = room && lamp.room === room ? LIGHT_POOL_TUNING.ownRoom : 0
+    lamp.score = (eye ? wayTo(world, lamp.request, eye, floor) : 0) - prio - own
+  }
+}
+
+/**
+ * Metres from the camera. A lamp of another floor shines there through stairs, high rooms and gratings alone, or it
+ * would burn in place of one beside the player.
+ */
+function wayTo(world: MapWorld, request: LightRequest, eye: Vector3, here: string | null): number {
+  const { x, y, z, floor } = request
+  const straight = Math.hypot(x - eye.x, (y - eye.y) * VERTICAL, z - eye.z)
+  if (!world.etages || !here || !floor || floor === here) return straight
+  const lamp = _lamp.set(x, y, z)
+  let through = Infinity
+  for (const { box, ids } of world.etages.ouvertures) {
+    if (!ids.includes(here) || !ids.includes(floor)) continue
+    const beyond = box.distanceToPoint(lamp)
+    if (beyond < THROUGH * rangeOf(request)) through = Math.min(through, beyond + box.distanceToPoint(eye))
+  }
+  return Math.max(straight, through)
 }
 
 function serve(light: PointLight, state: PooledState, q: PooledRequest): void {
@@ -261,7 +299,15 @@ function isFloorShown(world: MapWorld, floor: string | null | undefined): boolea
   return world.floors.find(({ id }) => id === floor)?.group.visible ?? true
 }
 
-function distanceTo({ x, y, z }: LightRequest, eye: Vector3 | undefined): number {
-  if (!eye) return 0
-  return Math.hypot(x - eye.x, (y - eye.y) * VERTICAL, z - eye.z)
+function roomAt(world: MapWorld, x: number, z: number, floor: string | null | undefined): MapItem | null {
+  const area = floor ? world.polyAt(x, z, floor) : null
+  return area?.type === 'room' ? area : null
+}
+
+function floorUnder({ floors }: MapWorld, y: number): string | null {
+  let under: MapWorld['floors'][number] | null = null
+  for (const floor of floors) {
+    if (floor.elevation <= y + 0.1 && floor.elevation > (under?.elevation ?? -Infinity)) under = floor
+  }
+  return under?.id ?? null
 }

@@ -87,6 +87,38 @@ it.each([0, 3])('runs out of a head that lies still on a floor at %i m', floor =
   }
 })
 
+it('leaves on a slope what ran out there when the body gets up, and the next shot too', () => {
+  const ground = (x: number) => 3 + 0.3 * x
+  setGroundProvider(ground)
+  const { gore, parent, character } = goreOf()
+  lay(character, 3)
+  const first = shot(1)
+  gore.onDamage({ prisms: [first] }, parent)
+  const run = (seconds: number) => {
+    for (let i = 0; i < seconds * 60; i++) gore.update(1 / 60, parent)
+  }
+  run(1)
+  gore.letGo()
+  character.root.rotation.x = 0
+  character.root.position.set(2, 3.6, 0)
+  run(3)
+  const places = gore.blobs.map(({ p }) => p.clone())
+  expect(places.length).toBeGreaterThan(0)
+  for (const { p, r } of gore.blobs) {
+    expect(p.y - ground(p.x)).toBeGreaterThan(0.49 * r)
+    // One may lie on another.
+    expect(p.y - ground(p.x)).toBeLessThan(2 * r)
+  }
+  const { position, quaternion } = gore.group.getObjectByName('flaque')!
+  expect(position.y - ground(position.x)).toBeCloseTo(0.0015)
+  const up = new Vector3(0, 1, 0).applyQuaternion(quaternion)
+  expect(up.x / up.y).toBeCloseTo(-0.3)
+  gore.onDamage({ prisms: [first, shot(2)] }, parent)
+  run(1)
+  expect(gore.blobs).toHaveLength(places.length)
+  for (const [i, { p }] of gore.blobs.entries()) expect(p.distanceTo(places[i]!)).toBeLessThan(0.01)
+})
+
 it('keeps a brain in a head that is carried or stands', () => {
   const { gore, parent, character } = goreOf()
   gore.onDamage({ prisms: [shot(1)] }, parent)

@@ -24,7 +24,8 @@ import { UP } from '../../shared/space'
 import { liquidDisc, wetSheen } from '../../shared/wet'
 import { bloodFilm } from '../blood/blood-film'
 import { poolMaterial } from '../blood/blood-material'
-import { groundHeight, hasGroundProvider } from '../blood/pools'
+import { hasObstacles, type Obstacle, Surroundings } from '../blood/obstacles'
+import { groundHeight, groundNormal, hasGroundProvider, slopeAt } from '../blood/pools'
 import { acrossAxis } from '../cutting/prism'
 import { skinToWorld } from '../cutting/skin'
 import type { CutPlane, Hole, HoleDamage, HolePrism } from '../types'
@@ -53,6 +54,10 @@ const WIDE_OPEN = 0.085
 const BLOB_EVERY = 0.3
 const SETTLING = 6
 const DROP_RADIUS = 0.0035
+/** What is thrown out comes down within so many metres. */
+const THROW = 3
+/** The pool lies a hair above the ground. */
+const POOL_LIFT = 0.0015
 
 interface Particle {
   /** World, as is everything below. */
@@ -67,6 +72,9 @@ interface Particle {
   col: number
   /** Height of the ground that it falls to. */
   g: number
+  /** What stands in its way; on a map it looks once it flies. */
+  wall: Obstacle | null
+  around: Surroundings | null
 }
 interface Blob {
   p: Vector3
@@ -91,8 +99,11 @@ interface Ooze {
   t: number
   born: number
   r: number
-  /** World. */
+  /** World; `up` is which way the ground faces there. */
   pool: Vector3 | null
+  up: Vector3
+  /** The body got up and left it there. */
+  left: boolean
   /** What is left shrinks towards this point of bind space. */
   D: Vector3
 }
@@ -103,6 +114,7 @@ interface Jet {
   cone: number
   speed: number
   origin: Vector3
+  around: Surroundings | null
   spread: number
 }
 
@@ -268,12 +280,15 @@ export class BrainGore {
         sleep: false,
         col: 0.85 + 0.25 * rng(),
         g: ground,
+        wall: null,
+        around: jet.around,
       })
       if (list.length > limit) list.splice(0, list.length - limit)
     }
 
-    const back = { sense: -1, origin: entry, spread: r } as const
-    const on = { sense: 1, origin: exit, spread: wide } as const
+    const around = (from: Vector3) => (hasObstacles() ? new Surroundings(from, THROW) : null)
+    const back = { sense: -1, origin: entry, spread: r, around: around(entry) } as const
+    const on = { sense: 1, origin: exit, spread: wide, around: around(exit) } as const
     for (let i = 0; i < count; i++) {
       const jet: Jet =
         blind || rng() < 0.2
@@ -326,6 +341,17 @@ export class BrainGore {
     }
   }
 
+  /** The body gets up: what ran out of it stays where it lies. */
+  letGo(): void {
+    const { ooze, blobs } = this
+    this.still = 0
+    this.last = null
+    if (!ooze) return
+    ooze.N = ooze.born
+    ooze.left = true
+    for (const blob of blobs) blob.held = false
+  }
+
   private watchForRest(dt: number): void {
     if (this.last && dt > 0) {
       const resting = _brain.y - this.sol < REST_HEIGHT && _brain.distanceTo(this.last) / dt < REST_SPEED
@@ -347,7 +373,8 @@ export class BrainGore {
     const F = clamp(Math.sqrt(opening.area / Math.PI) / WIDE_OPEN, 0.15, 0.92)
     const N = clamp(Math.round(3 + 8 * F), 3, BLOB_LIMIT)
     const r = Math.cbrt((3 * brain.vol * F) / (4 * Math.PI * N))
-    this.ooze = { F, N, r, t: 0, born: 0, pool: null, D: brain.C.clone().lerp(opening.O, 0.6) }
+    const D = brain.C.clone().lerp(opening.O, 0.6)
+    this.ooze = { F, N, r, t: 0, born: 0, pool: null, up: UP, left: false, D }
   }
 
   private runOut(ooze: Ooze, dt: number, head: Matrix4): void {
@@ -375,7 +402,12 @@ export class BrainGore {
       col: 0.9 + 0.2 * rng(),
     })
     ooze.born++
-    ooze.pool ??= new Vector3(_mouth.x, this.sol + 0.0015, _mouth.z)
+    if (ooze.pool) return
+    const { x, y, z } = _mouth
+    const ground = groundHeight(x, z, y)
+    ooze.pool = new Vector3(x, ground + POOL_LIFT, z)
+    ooze.up = groundNormal(x, z, ground).clone()
+    this.pool.quaternion.copy(slopeAt(x, z, ground))
   }
 
   private findMouth({ O, N }: Opening, head: Matrix4): void {
@@ -394,8 +426,13 @@ export class BrainGore {
 
   private fall(it: Particle, h: number, drop: boolean): void {
     const { p, v, r } = it
+    if (it.around) {
+      it.wall = it.around.towards(_v.copy(v).normalize())
+      it.around = null
+    }
     v.y -= GRAVITY * h
     p.addScaledVector(v, h)
+    if (it.wall) stopAt(it.wall, it)
     it.q.premultiply(_turn.setFromAxisAngle(it.axis, it.spin * h))
     const above = drop ? r : 0.8 * r
     if (p.y > it.g + above) return
@@ -415,7 +452,8 @@ export class BrainGore {
 
   /** The blobs hang together as a soft chain, slide down the skull and come to lie on the ground. */
   private slide(h: number): void {
-    const { blobs, sol } = this
+    const { blobs } = this
+    const left = this.ooze?.left
     const skull = Math.max(0.05, _mouth.distanceTo(_brain))
     for (const { p, prev } of blobs) {
       _v.subVectors(p, prev)
@@ -443,22 +481,31 @@ export class BrainGore {
         }
         const away = p.distanceTo(_brain)
         const least = skull + 0.3 * r
-        if (!held && away < least && away > 1e-6)
+        if (!held && !left && away < least && away > 1e-6)
           p.sub(_brain)
             .multiplyScalar(least / away)
             .add(_brain)
-        if (p.y >= sol + 0.5 * r) continue
-        p.y = sol + 0.5 * r
+        const rest = this.groundUnder(p) + 0.5 * r
+        if (p.y >= rest) continue
+        p.y = rest
         prev.x += 0.6 * (p.x - prev.x)
         prev.z += 0.6 * (p.z - prev.z)
       }
     }
   }
 
+  /** What ran out lies on the slope that it ran onto, wherever the head is by now. */
+  private groundUnder({ x, z }: Vector3): number {
+    const { ooze, sol } = this
+    if (!ooze?.pool) return sol
+    const { pool, up } = ooze
+    return pool.y - POOL_LIFT - (up.x * (x - pool.x) + up.z * (z - pool.z)) / up.y
+  }
+
   // ------------------------------------------------------------------------------------------ drawing
 
   draw(): void {
-    const { chunks, drops, blobs, sol, shown, group } = this
+    const { chunks, drops, blobs, shown, group } = this
     show(shown.chunks, chunks, ({ r, sleep }) =>
       sleep ? _size.set(1.3 * r, 0.45 * r, 1.3 * r) : _size.setScalar(r),
     )
@@ -466,7 +513,7 @@ export class BrainGore {
       sleep ? _size.set(2.4 * r, 0.12 * r, 2.4 * r) : _size.setScalar(r),
     )
     show(shown.blobs, blobs, ({ p, r }) => {
-      const f = clamp((p.y - sol) / r, 0.5, 1)
+      const f = clamp((p.y - this.groundUnder(p)) / r, 0.5, 1)
       return _size.set(r / Math.sqrt(f), r * f, r / Math.sqrt(f))
     })
     this.drawPool()
@@ -486,6 +533,7 @@ export class BrainGore {
     for (const { p } of blobs) mean.addScaledVector(p, 1 / blobs.length)
     pool.position.x = (ooze.pool.x + mean.x) / 2
     pool.position.z = (ooze.pool.z + mean.z) / 2
+    pool.position.y = this.groundUnder(pool.position) + POOL_LIFT
   }
 
   // ----------------------------------------------------------------------------------------- lifetime
@@ -512,6 +560,15 @@ export class BrainGore {
 }
 
 const isBeheading = ({ bone }: CutPlane) => bone === 'head'
+
+/** It strikes a wall and drops down along it. */
+function stopAt({ point, normal }: Obstacle, { p, v, r }: Particle): void {
+  const inside = normal.dot(point) + r - normal.dot(p)
+  const into = v.dot(normal)
+  if (inside <= 0 || into >= 0) return
+  p.addScaledVector(normal, inside)
+  v.addScaledVector(normal, -into).multiplyScalar(0.3)
+}
 
 /** Moves two points by this much each, away from one another. */
 function part(a: Vector3, b: Vector3, apart: number, by: number): void {

@@ -11,6 +11,7 @@ import {
 } from 'three'
 import type { Character } from '../../characters/types'
 import { addPatch } from '../../shared/patch'
+import { boundAsBody } from '../cutting/skin'
 
 const WET = { shininess: 22, specular: '#3c2a2a' }
 
@@ -74,7 +75,7 @@ export function organMesh(
   name: string,
   material: Material = organsMaterial(),
 ): SkinnedMesh {
-  const organ = new SkinnedMesh(geometry, material)
+  const organ = boundAsBody(new SkinnedMesh(geometry, material))
   organ.name = name
   organ.frustumCulled = false
   organ.bind(skeleton, mesh.bindMatrix)

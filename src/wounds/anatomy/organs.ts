@@ -101,6 +101,7 @@ function brainPart(
     gore,
     onDamage: damage => gore.onDamage(damage, mesh.parent),
     update: step => gore.update(step, mesh.parent),
+    rise: () => gore.letGo(),
     reset: () => gore.reset(),
     dispose: () => {
       part.dispose!()

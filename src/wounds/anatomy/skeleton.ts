@@ -14,6 +14,7 @@ import type { Character } from '../../characters/types'
 import { addPatch } from '../../shared/patch'
 import { bloodFilm } from '../blood/blood-film'
 import { holePrism } from '../cutting/prism'
+import { boundAsBody } from '../cutting/skin'
 import { CHANNEL_RADIUS } from '../measures'
 import type { HolePrism, InteriorPart, Steps } from '../types'
 import { followSkin } from './bone-follow'
@@ -95,7 +96,7 @@ export function* buildSkeletonInterior(character: Character): Steps<InteriorPart
   const built = skeletonGeometry(tubes)
   yield
   followSkin(built, character.mesh.geometry, character.rig.J)
-  const mesh = new SkinnedMesh<BufferGeometry, MeshLambertMaterial>(built, boneMaterial())
+  const mesh = boundAsBody(new SkinnedMesh<BufferGeometry, MeshLambertMaterial>(built, boneMaterial()))
   mesh.name = 'squelette'
   mesh.frustumCulled = false
   mesh.userData.triangles = built.attributes.position!.count / 3

@@ -3,6 +3,7 @@
 import {
   type BufferGeometry,
   type CanvasTexture,
+  type Material,
   type MeshStandardMaterial,
   type SkinnedMesh,
   Vector3,
@@ -82,6 +83,7 @@ export class WoundDecal implements T.WoundDecal {
   readonly conv: number
   readonly pinch: number
   readonly end: number
+  private sheet: Sheet | null
 
   /** Point and normal in the frame of the body's mesh. */
   constructor(
@@ -110,7 +112,8 @@ export class WoundDecal implements T.WoundDecal {
       [-depth + Math.min(0, lower, upper), depth + Math.max(0, lower, upper)],
     ]
 
-    const { canvas, ctx, tex, mat } = takeSheet(width, height)
+    this.sheet = takeSheet(width, height)
+    const { canvas, ctx, tex, mat } = this.sheet
     this.cv = canvas
     this.g = ctx
     this.tex = tex
@@ -250,12 +253,9 @@ export class WoundDecal implements T.WoundDecal {
 
   /** The mesh's geometry is freed with its mark. */
   dispose(): void {
-    const { cv: canvas, g: ctx, tex, mat } = this
-    const stock = stockOf(canvas.width, canvas.height)
-    if (stock.length < STOCK_MAX && !stock.some(sheet => sheet.canvas === canvas))
-      stock.push({ canvas, ctx, tex, mat })
-    tex.dispose()
-    mat.dispose()
+    if (this.sheet) letGo(this.sheet)
+    this.sheet = null
+    this.done = true
   }
 }
 
@@ -278,6 +278,8 @@ function extentOf(calibre: number, scale: number) {
 interface Sheet extends ReturnType<typeof canvas2d> {
   tex: CanvasTexture
   mat: MeshStandardMaterial
+  /** Its decal, and whatever went off with a piece of that. */
+  users: number
 }
 
 const STOCK_MAX = 16
@@ -292,7 +294,32 @@ function stockOf(w: number, h: number): Sheet[] {
   return list
 }
 
-const takeSheet = (w: number, h: number): Sheet => stockOf(w, h).pop() ?? newSheet(w, h)
+const _sheets = new WeakMap<Material, Sheet>()
+
+function takeSheet(w: number, h: number): Sheet {
+  const sheet = stockOf(w, h).pop() ?? newSheet(w, h)
+  sheet.users = 1
+  return sheet
+}
+
+function letGo(sheet: Sheet): void {
+  if (--sheet.users > 0) return
+  const stock = stockOf(sheet.canvas.width, sheet.canvas.height)
+  if (stock.length < STOCK_MAX) stock.push(sheet)
+  sheet.tex.dispose()
+  sheet.mat.dispose()
+}
+
+/**
+ * For a severed limb or a hat that carries blood off: no later wound is painted on its picture until the answer is
+ * called, once. Null when the material isn't a wound's.
+ */
+export function keepPicture(material: Material): (() => void) | null {
+  const sheet = _sheets.get(material)
+  if (!sheet) return null
+  sheet.users++
+  return () => letGo(sheet)
+}
 
 function newSheet(w: number, h: number): Sheet {
   const { canvas, ctx } = canvas2d(w, h)
@@ -309,7 +336,9 @@ function newSheet(w: number, h: number): Sheet {
     polygonOffsetFactor: -3,
     polygonOffsetUnits: -3,
   })
-  return { canvas, ctx, tex, mat }
+  const sheet = { canvas, ctx, tex, mat, users: 0 }
+  _sheets.set(mat, sheet)
+  return sheet
 }
 
 /** Sheets that are kept ready: for a pistol's wounds, a blast's, a rifle's, and round a stump. */

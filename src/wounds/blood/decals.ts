@@ -14,6 +14,7 @@ import type { Character } from '../../characters/types'
 import { assembleGeometry, cornerOf, triangleTable } from '../cutting/cutting'
 import { Facet, Offcuts, Polygon, type VertexLayout, vertexLayout } from '../cutting/polygon'
 import { weightUnit } from '../cutting/posed'
+import { boundAsBody } from '../cutting/skin'
 import type { AttachedData, HoleDamage } from '../types'
 
 /** Ranges along tangent, bitangent and normal, in metres from the centre. */
@@ -86,7 +87,7 @@ export function projectDecal(
   const { records } = offcuts
   if (!records.length) return null
   const geometry = assembleGeometry(layout, [records])
-  const decal = new SkinnedMesh(geometry, material)
+  const decal = boundAsBody(new SkinnedMesh(geometry, material))
   decal.name = material.name
   decal.bind(skeleton, mesh.bindMatrix)
   decal.frustumCulled = false

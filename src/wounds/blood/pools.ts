@@ -53,6 +53,8 @@ export function poolRadius(ml: number): number {
 
 /** Metres between two pools that lie on the same floor. */
 const SAME_FLOOR = 0.02
+/** Blood this much higher or lower lands on another storey. */
+const STOREY = 1
 /** Mostly, that is: shores are uneven, and a sliver that goes missing is seen less than a rim in mid-pool. */
 function liesIn(small: T.BloodPool, large: T.BloodPool): boolean {
   const reach = Math.hypot(small.x - large.x, small.z - large.z) + 0.5 * small.r
@@ -66,15 +68,23 @@ const SLOPE = { span: 0.15, bend: 0.01 }
 const _normal = new Vector3()
 const _tilt = new Quaternion()
 
-/** A level pool would lie half buried on a hillside. Beside a step it stays level. */
-function slopeAt(x: number, z: number, ground: number): Quaternion {
+/**
+ * Which way the ground faces: what lies level on a hillside is half buried and half in the air. Beside a step it counts
+ * as level. Good until the next call.
+ */
+export function groundNormal(x: number, z: number, ground: number): Vector3 {
   const { span, bend } = SLOPE
   const fall = (dx: number, dz: number) => {
     const ahead = groundHeight(x + dx, z + dz, ground + 0.3)
     const behind = groundHeight(x - dx, z - dz, ground + 0.3)
     return Math.abs(ahead + behind - 2 * ground) < bend ? (behind - ahead) / (2 * span) : 0
   }
-  return _tilt.setFromUnitVectors(UP, _normal.set(fall(span, 0), 1, fall(0, span)).normalize())
+  return _normal.set(fall(span, 0), 1, fall(0, span)).normalize()
+}
+
+/** Lays down along the ground what lay level. Good until the next call. */
+export function slopeAt(x: number, z: number, ground: number): Quaternion {
+  return hasGroundProvider() ? _tilt.setFromUnitVectors(UP, groundNormal(x, z, ground)) : _tilt.identity()
 }
 
 let _poolMaterial: MeshStandardMaterial | null = null
@@ -93,7 +103,7 @@ export class BloodPools implements T.BloodPools {
 
   /** A splash: a pool of its own, or a little more for the one that it hits. */
   add(x: number, z: number, radius = 0.025, near = 0.01, ground?: number): void {
-    const pool = this.near(x, z)
+    const pool = this.near(x, z, ground)
     if (pool) this.spread(pool, poolVolume(2 * near))
     else this.spread(this.make(x, z, radius, ground), poolVolume(radius))
   }
@@ -101,11 +111,16 @@ export class BloodPools implements T.BloodPools {
   pour(x: number, z: number, ml: number, ground?: number): void {
     if (!(ml > 0)) return
     this.total += ml
-    this.spread(this.near(x, z) ?? this.make(x, z, 0.001, ground) ?? this.nearest(x, z), ml)
+    this.spread(this.near(x, z, ground) ?? this.make(x, z, 0.001, ground) ?? this.nearest(x, z), ml)
   }
 
-  near(x: number, z: number): T.BloodPool | undefined {
-    return this.pools.find(pool => Math.hypot(pool.x - x, pool.z - z) <= Math.max(0.06, 0.9 * pool.target))
+  near(x: number, z: number, ground?: number): T.BloodPool | undefined {
+    const onStorey = (y: number) => ground === undefined || Math.abs(y - ground) < STOREY
+    return this.pools.find(
+      pool =>
+        Math.hypot(pool.x - x, pool.z - z) <= Math.max(0.06, 0.9 * pool.target) &&
+        onStorey(pool.mesh.position.y),
+    )
   }
 
   private nearest(x: number, z: number): T.BloodPool {
@@ -128,7 +143,7 @@ export class BloodPools implements T.BloodPools {
     // Each lies a hair above the last, so that two that overlap don't flicker.
     mesh.position.set(x, ground + 0.0012 + 0.00005 * pools.length, z)
     mesh.rotation.y = Math.random() * Math.PI
-    if (hasGroundProvider()) mesh.applyQuaternion(slopeAt(x, z, ground))
+    mesh.applyQuaternion(slopeAt(x, z, ground))
     mesh.scale.set(0.001, 1, 0.001)
     group.add(mesh)
     const pool = { x, z, r: 0.001, target, ml: 0, mesh }

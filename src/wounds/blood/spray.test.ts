@@ -1,11 +1,23 @@
-import { BoxGeometry, Group, Mesh, MeshBasicMaterial, type Object3D, Vector3 } from 'three'
+import {
+  BoxGeometry,
+  Group,
+  Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+  type Ray,
+  Raycaster,
+  Scene,
+  Vector3,
+} from 'three'
 import { afterEach, expect, it, vi } from 'vitest'
+import { setObstacleFinder } from './obstacles'
 import { setGroundProvider } from './pools'
 import { BloodSpatter } from './spray'
 
 afterEach(() => {
   vi.restoreAllMocks()
   setGroundProvider(null)
+  setObstacleFinder(null)
 })
 
 const SHOT = { entry: new Vector3(0, 1.3, 0.1), exit: new Vector3(0, 1.3, -0.1), dir: new Vector3(0, 0, -1) }
@@ -82,6 +94,77 @@ it('lets no stain hang over the edge of a narrow post, and leaves none far from 
   spatter.emit({ entry: null, exit: new Vector3(40, 1.3, 0), dir: new Vector3(0, 0, -1) })
   run(spatter, 4.5)
   expect(spatter.info()).toMatchObject({ drops: 0, stains: 0 })
+})
+
+/** A map of these meshes. */
+function mapOf(...meshes: Mesh[]) {
+  const caster = new Raycaster()
+  const cast = vi.fn((ray: Ray, far: number) => {
+    caster.set(ray.origin, ray.direction)
+    caster.far = far
+    const [hit] = caster.intersectObjects(meshes, false)
+    return hit
+      ? { ...hit, normal: hit.face!.normal.clone().transformDirection(hit.object.matrixWorld) }
+      : null
+  })
+  setObstacleFinder(cast)
+  return cast
+}
+
+it('stops at the walls of a map and stains the face that it meets, which takes its stains along', () => {
+  setGroundProvider(() => 0)
+  const scene = new Scene()
+  const pivot = new Group()
+  const door = wallAt(-0.6, 1, 'porte')
+  const wall = wallAt(-1)
+  scene.add(pivot.add(door), wall)
+  scene.updateMatrixWorld(true)
+  wall.matrixAutoUpdate = false
+  const cast = mapOf(door, wall)
+  const spatter = new BloodSpatter(new Group())
+  scene.add(spatter.stains.parent!)
+  spatter.emit({ ...SHOT, k: 2 })
+  let frames = 0
+  for (; spatter.drops.length; frames++) spatter.update(1 / 60)
+  expect(cast.mock.calls.length / frames).toBeLessThan(80)
+  expect(spatter.info().on.porte).toBeGreaterThan(20)
+  expect(spatter.info().on.mur).toBeGreaterThan(0)
+
+  const { position, normal } = spatter.stains.geometry.attributes
+  const at = new Vector3()
+  const stains = (owner: Object3D | null) =>
+    Array.from({ length: 4 * spatter.used }, (_, i) => i).filter(i => spatter.owner[i >> 2] === owner)
+  for (const i of stains(wall)) expect(position!.getZ(i)).toBeCloseTo(-1, 2)
+  for (const i of stains(null)) expect(position!.getZ(i)).toBeGreaterThan(-1)
+
+  pivot.rotation.y = Math.PI / 2
+  scene.updateMatrixWorld()
+  for (const i of stains(door)) {
+    // What faced the shot now faces east.
+    expect(door.worldToLocal(at.fromBufferAttribute(position!, i)).z).toBeCloseTo(0.05, 2)
+    expect(normal!.getX(i)).toBeCloseTo(1)
+  }
+  pivot.visible = false
+  scene.updateMatrixWorld()
+  expect(spatter.info().on.porte).toBeUndefined()
+})
+
+it('lies along a hillside', () => {
+  setGroundProvider((_x, z) => -0.4 * z)
+  const hill = new Mesh(new BoxGeometry(20, 0.1, 20), new MeshBasicMaterial())
+  hill.rotation.x = Math.atan(0.4)
+  hill.translateY(-0.05)
+  hill.updateMatrixWorld()
+  mapOf(hill)
+  const spatter = new BloodSpatter(new Group())
+  spatter.emit(SHOT)
+  run(spatter, 3)
+  const { position } = spatter.stains.geometry.attributes
+  expect(spatter.used).toBeGreaterThan(20)
+  for (let i = 0; i < 4 * spatter.used; i++) {
+    const above = position!.getY(i) + 0.4 * position!.getZ(i)
+    expect(Math.abs(above)).toBeLessThan(0.03)
+  }
 })
 
 it('dries on the processor within eight seconds, and the oldest stain gives way to the 1001st', () => {

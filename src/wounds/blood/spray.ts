@@ -18,6 +18,7 @@ import {
   Raycaster,
   Vector3,
 } from 'three'
+import { BeforeDrawing, Carrier, mayMove } from '../../shared/carrier'
 import { clamp, lerp, TAU } from '../../shared/maths'
 import { addPatch, type ShaderPatch } from '../../shared/patch'
 import { UP } from '../../shared/space'
@@ -38,7 +39,8 @@ import {
 import type * as T from '../types'
 import { dropMesh, type FlyingDrop, showDrops, touch } from './blood-drops'
 import { bloodMaterial } from './blood-material'
-import { groundHeight, hasGroundProvider } from './pools'
+import { hasObstacles, type Obstacle, obstacle, Surroundings } from './obstacles'
+import { groundHeight, groundNormal, hasGroundProvider } from './pools'
 import { pickSplat, type Splat, splatAtlas } from './splats'
 
 export const SPRAY_FACTORS = { drops: 2.4, jets: 2, back: 1.8, size: 1.3, splash: 1.45 }
@@ -54,6 +56,16 @@ const LIFETIME = 4
 /** Drying: time constant, and the age from which a stain no longer changes. */
 const DRYING = 1.6
 const DRY_AT = 8
+/** On a map a drop looks ahead, for as long as its way is nearly straight: seconds, and metres for the quickest. */
+const AHEAD = { time: 0.4, reach: 5.5 }
+/** Wounds this close to one another, in metres and seconds, see the same. */
+const SAME_PLACE = { apart: 0.2, time: 0.2 }
+/** How often all of a body's blood may look in one frame. */
+const LOOKS = 80
+/** A stain's ends must lie on the face that its middle lies on, as near as this. */
+const FLUSH = { from: 0.05, off: 0.012 }
+/** Metres above and below the ground within which something covers it. */
+const RUG = 0.1
 /** Without a map, blood stays this near to the middle of the stage. */
 const STAGE_RADIUS = 6
 
@@ -78,6 +90,11 @@ export interface BloodDrop extends FlyingDrop {
   dead: boolean
   /** Height of the ground below. */
   g: number
+  /** What it runs into if nothing bends its way, and when it looks again. */
+  ahead: Obstacle | null
+  look: number
+  /** Where it started, until it has looked. */
+  around: Surroundings | null
 }
 
 export interface SprayReport {
@@ -100,7 +117,11 @@ interface Nozzle {
   spread: number
   k: number
   g: number
+  around: Surroundings | null
 }
+
+/** What a drop lands on: the ground, a mesh that takes blood, or anything else on a map. */
+type Landing = 'ground' | 'surface' | 'map'
 
 interface Surface {
   mesh: Mesh
@@ -163,6 +184,7 @@ const { sqrt } = Math
 const rad = (degrees: number) => (degrees * Math.PI) / 180
 
 const X = new Vector3(1, 0, 0)
+const DOWN = new Vector3(0, -1, 0)
 const Z = new Vector3(0, 0, 1)
 const _next = new Vector3()
 const _hit = new Vector3()
@@ -172,12 +194,30 @@ const _along = new Vector3()
 const _across = new Vector3()
 const _centre = new Vector3()
 const _corner = new Vector3()
+const _back = new Vector3()
 const _toLocal = new Matrix4()
 const _normals = new Matrix3()
 const _segment = new Box3()
 const _box = new Box3()
 const _ray = new Raycaster()
 const _hits: Intersection[] = []
+
+/** For the next wounds, of whichever body. A blast throws two thousand drops within its own frame. */
+const _landed: BloodDrop[] = []
+const newDrop = (): BloodDrop => ({
+  p: new Vector3(),
+  v: new Vector3(),
+  r: 0,
+  s: 0,
+  kind: DROP,
+  k: 1,
+  t: 0,
+  dead: false,
+  g: 0,
+  ahead: null,
+  look: 0,
+  around: null,
+})
 
 /** Corners of a stain, along and across. */
 const CORNERS = [
@@ -206,6 +246,13 @@ export class BloodSpatter implements T.BloodSpatter {
   private owed = 0
   private readonly program: GpuProgram
   private readonly surfaces: Surface[] = []
+  /** Where blood sprayed last. */
+  private place: { around: Surroundings; t: number } | null = null
+  /** How often it may still look in this frame. */
+  private looks = 0
+  /** What stains lie on that may turn or go. */
+  private readonly carriers = new Map<Object3D, Carrier>()
+  private readonly follower = new BeforeDrawing(() => this.follow())
 
   constructor(
     group: Group,
@@ -216,7 +263,7 @@ export class BloodSpatter implements T.BloodSpatter {
     this.stains.name = 'taches de sang'
     this.stains.receiveShadow = true
     this.stains.frustumCulled = false
-    group.add(this.dropMesh, this.stains)
+    group.add(this.dropMesh, this.stains, this.follower)
     this.program = registerProgram('sechage', DRYING_PROGRAM, ['oCol'], ['aB'])
   }
 
@@ -233,13 +280,13 @@ export class BloodSpatter implements T.BloodSpatter {
       .normalize()
     const e2 = o.clone().cross(e1)
     const s = k - 1
-    const { drops, jets, back } = SPRAY_FACTORS
+    const { drops, jets } = SPRAY_FACTORS
     const report: SprayReport = { drops: 0, mist: 0, jets: 0, back: 0, k, live: 0, ms: 0 }
 
     if (exit) {
       const from = exit.clone().addScaledVector(o, 0.012)
       const g = groundHeight(from.x, from.z, from.y)
-      const nozzle = { from, dir: o, e1, e2, spread: 0.012 * k, k, g }
+      const nozzle = { from, dir: o, e1, e2, spread: 0.012 * k, k, g, around: this.around(from) }
       report.drops = Math.round(drops * k * (25 + 15 * Math.random()))
       for (let n = report.drops; n > 0; n--) {
         const angle = Math.random() < 0.12 ? 25 + 25 * Math.random() : (20 + 1.5 * s) * sqrt(Math.random())
@@ -268,8 +315,9 @@ export class BloodSpatter implements T.BloodSpatter {
     if (entry) {
       const from = entry.clone().addScaledVector(o, -0.012)
       const g = groundHeight(from.x, from.z, from.y)
-      const nozzle = { from, dir: o.clone().negate(), e1, e2, spread: 0.006 * k, k, g }
-      report.back = Math.round(back * (5 + 5 * Math.random()) * (1 + 0.6 * s))
+      const back = o.clone().negate()
+      const nozzle = { from, dir: back, e1, e2, spread: 0.006 * k, k, g, around: this.around(from) }
+      report.back = Math.round(SPRAY_FACTORS.back * (5 + 5 * Math.random()) * (1 + 0.6 * s))
       for (let n = report.back; n > 0; n--) {
         const r = (6e-4 + 8e-4 * Math.random()) * (1 + 0.15 * s)
         this.spawn(nozzle, DROP, 35 * sqrt(Math.random()), 2 + 3 * Math.random(), r)
@@ -283,7 +331,7 @@ export class BloodSpatter implements T.BloodSpatter {
 
   /** `angle` off the nozzle's direction, in degrees. */
   private spawn(
-    { from, dir, e1, e2, spread, k, g }: Nozzle,
+    { from, dir, e1, e2, spread, k, g, around }: Nozzle,
     kind: number,
     angle: number,
     speed: number,
@@ -292,20 +340,37 @@ export class BloodSpatter implements T.BloodSpatter {
     if (this.drops.length >= DROP_LIMIT) return
     const phi = TAU * Math.random()
     const wide = Math.sin(rad(angle))
-    const v = dir
-      .clone()
+    const drop = _landed.pop() ?? newDrop()
+    drop.v
+      .copy(dir)
       .multiplyScalar(Math.cos(rad(angle)))
       .addScaledVector(e1, Math.cos(phi) * wide)
       .addScaledVector(e2, Math.sin(phi) * wide)
       .multiplyScalar(speed)
     const side = TAU * Math.random()
     const off = spread * sqrt(Math.random())
-    const p = from
-      .clone()
+    drop.p
+      .copy(from)
       .addScaledVector(e1, Math.cos(side) * off)
       .addScaledVector(e2, Math.sin(side) * off)
-    const s = kind === JET ? 3 * r : kind === MIST ? 0.002 : 3.5 * r + 0.0015
-    this.drops.push({ p, v, r, s, kind, k, t: 0, dead: false, g })
+    drop.r = r
+    drop.s = kind === JET ? 3 * r : kind === MIST ? 0.002 : 3.5 * r + 0.0015
+    drop.kind = kind
+    drop.k = k
+    drop.g = g
+    drop.t = drop.look = 0
+    drop.dead = false
+    drop.ahead = null
+    drop.around = around
+    this.drops.push(drop)
+  }
+
+  private around(from: Vector3): Surroundings | null {
+    if (!hasObstacles()) return null
+    const { place, clock } = this
+    if (!place || place.t < clock - SAME_PLACE.time || place.around.from.distanceTo(from) > SAME_PLACE.apart)
+      this.place = { around: new Surroundings(from.clone(), AHEAD.reach), t: clock }
+    return this.place!.around
   }
 
   // ------------------------------------------------------------------------------------------ flight
@@ -313,11 +378,14 @@ export class BloodSpatter implements T.BloodSpatter {
   update(step: number): void {
     this.clock += step
     if (this.drops.length) {
+      this.looks = LOOKS
       this.prepSurfaces()
       this.owed = Math.min(MOST_OWED, this.owed + step)
       for (; this.owed >= STEP; this.owed -= STEP) for (const drop of this.drops) this.step(drop, STEP)
       let flying = 0
-      for (const drop of this.drops) if (!drop.dead) this.drops[flying++] = drop
+      for (const drop of this.drops)
+        if (drop.dead) _landed.push(drop)
+        else this.drops[flying++] = drop
       this.drops.length = flying
       this.drawDrops()
     } else this.owed = 0
@@ -338,7 +406,7 @@ export class BloodSpatter implements T.BloodSpatter {
   }
 
   private step(drop: BloodDrop, h: number): void {
-    if (drop.dead) return
+    if (drop.dead || !this.lookAhead(drop, h)) return
     const { p, v, r } = drop
     v.multiplyScalar(1 - Math.min(0.9, (DRAG / r) * v.length() * h))
     v.y -= GRAVITY * h
@@ -347,7 +415,8 @@ export class BloodSpatter implements T.BloodSpatter {
 
     let nearest = length
     let landed = false
-    let on: Mesh | null = null
+    let on: Object3D | null = null
+    let kind: Landing = 'ground'
     const mapped = hasGroundProvider()
     if (mapped && q.y <= drop.g) drop.g = groundHeight(q.x, q.z, p.y + 0.3)
     if (q.y <= drop.g && (mapped || p.y >= drop.g - 0.0001)) {
@@ -372,20 +441,66 @@ export class BloodSpatter implements T.BloodSpatter {
         landed = true
         nearest = hit.distance
         on = mesh
+        kind = 'surface'
         _hit.copy(hit.point)
         _normal.copy(hit.face.normal).applyNormalMatrix(_normals.getNormalMatrix(mesh.matrixWorld))
         // A sheet with two sides may be hit from behind.
         if (_normal.dot(v) > 0) _normal.negate()
       }
     }
+    const { ahead } = drop
+    if (ahead) {
+      const [before, after] = [heightOver(ahead, p), heightOver(ahead, q)]
+      const share = before > 0 ? before / (before - after) : 0
+      if (after <= 0 && share * length < nearest) {
+        landed = true
+        kind = 'map'
+        on = ahead.object ?? null
+        _hit.lerpVectors(p, q, share)
+        _normal.copy(ahead.normal)
+      }
+    }
     if (landed) {
-      this.splat(drop, _hit, _normal, on)
+      if (mapped && kind === 'ground') on = this.findFloor(drop)
+      this.splat(drop, _hit, _normal, on, kind)
       drop.dead = true
       return
     }
     p.copy(q)
     drop.t += h
     drop.dead = p.y < drop.g - 1 || drop.t > LIFETIME
+  }
+
+  /** What one walks on lies under rugs and boards, and faces another way on a slope: what is seen there is stained. */
+  private findFloor({ g, kind }: BloodDrop): Object3D | null {
+    _corner.copy(_hit).setY(_hit.y + RUG)
+    const floor = kind !== MIST && this.looks-- > 0 ? obstacle(_corner, DOWN, 2 * RUG) : null
+    if (floor) _hit.copy(floor.point)
+    _normal.copy(floor?.normal ?? groundNormal(_hit.x, _hit.z, g))
+    return floor?.object ?? null
+  }
+
+  /** False when it must wait for the next frame to look. */
+  private lookAhead(drop: BloodDrop, h: number): boolean {
+    if (!hasObstacles()) return true
+    drop.look -= h
+    if (drop.look > 0) return true
+    const { p, v, around, kind } = drop
+    _next.copy(v).multiplyScalar(AHEAD.time)
+    _next.y -= (GRAVITY / 2) * AHEAD.time ** 2
+    const far = _next.length()
+    _next.divideScalar(far)
+    if (around) {
+      if (!around.knows(_next) && this.looks-- <= 0) return false
+      drop.ahead = around.towards(_next)
+      drop.around = null
+      // Not all of them look again in one frame; mist doesn't get that far.
+      drop.look = kind === MIST ? Infinity : AHEAD.time * (0.7 + 0.3 * Math.random())
+    } else if (this.looks-- > 0) {
+      drop.look = AHEAD.time
+      drop.ahead = obstacle(p, _next, far)
+    }
+    return true
   }
 
   private drawDrops(): void {
@@ -395,7 +510,7 @@ export class BloodSpatter implements T.BloodSpatter {
   // ------------------------------------------------------------------------------------------ stains
 
   /** A drop that lands flat leaves a round stain, a grazing one a long one with a tail. */
-  private splat(drop: BloodDrop, point: Vector3, n: Vector3, mesh: Mesh | null): void {
+  private splat(drop: BloodDrop, point: Vector3, n: Vector3, on: Object3D | null, landing: Landing): void {
     const { kind, k, r, v } = drop
     if (kind === MIST && Math.random() >= 0.3) return
     const speed = v.length()
@@ -430,8 +545,26 @@ export class BloodSpatter implements T.BloodSpatter {
     }
     const length = width * Math.min(most, e)
     const shift = (0.5 - cell.cu) * length
-    const scale = this.fit(mesh, point, n, u, width, length, shift)
-    if (scale) this.addStain(point, n, u, width * scale, length * scale, shift * scale, cell, mesh)
+    const scale =
+      landing === 'map'
+        ? this.fitOnMap(point, n, u, length, shift)
+        : this.fit(landing === 'surface' ? (on as Mesh) : null, point, n, u, width, length, shift)
+    if (scale) this.addStain(point, n, u, width * scale, length * scale, shift * scale, cell, on)
+  }
+
+  /** The same on a map, where a mesh may be a whole room: both ends must lie on the face that was hit. */
+  private fitOnMap(point: Vector3, n: Vector3, u: Vector3, length: number, shift: number): number {
+    _back.copy(n).negate()
+    for (const scale of [1, 0.5, 0.25]) {
+      const fits = [-1, 1].every(end => {
+        if (this.looks-- <= 0) return false
+        _corner.copy(point).addScaledVector(u, (shift + (end * length) / 2) * scale)
+        const under = obstacle(_centre.copy(_corner).addScaledVector(n, FLUSH.from), _back, 2 * FLUSH.from)
+        return under && Math.abs(_centre.subVectors(under.point, _corner).dot(n)) < FLUSH.off
+      })
+      if (fits) return scale
+    }
+    return 0
   }
 
   /** How small a stain must be to stay on its mesh; 0 when it can't. */
@@ -467,7 +600,7 @@ export class BloodSpatter implements T.BloodSpatter {
     length: number,
     shift: number,
     { u0, v0, du, dv }: Splat,
-    owner: Mesh | null,
+    owner: Object3D | null,
   ): void {
     const slot = this.next
     this.next = (slot + 1) % STAIN_LIMIT
@@ -493,6 +626,7 @@ export class BloodSpatter implements T.BloodSpatter {
     this.born[slot] = this.clock
     this.tint[slot] = 0.85 + 0.3 * Math.random()
     this.owner[slot] = owner
+    if (owner && mayMove(owner) && !this.carriers.has(owner)) this.carriers.set(owner, new Carrier(owner))
     const { gpu } = this
     if (gpu.G) {
       writeBuffer(gpu.G.births, this.birthsOf(slot, 1), 8 * slot)
@@ -548,6 +682,29 @@ export class BloodSpatter implements T.BloodSpatter {
     })
   }
 
+  /** Stains on a door turn with it, and go when it goes. */
+  private follow(): void {
+    for (const [owner, carrier] of this.carriers) {
+      if (carrier.gone) this.removeOn(owner)
+      else if (carrier.moved()) this.carry(owner, carrier.by)
+    }
+  }
+
+  private carry(owner: Object3D, by: Matrix4): void {
+    const { position, normal } = this.attributes
+    for (let slot = 0; slot < this.used; slot++) {
+      if (this.owner[slot] !== owner) continue
+      for (let i = 4 * slot; i < 4 * slot + 4; i++) {
+        _corner.fromBufferAttribute(position, i).applyMatrix4(by)
+        position.setXYZ(i, _corner.x, _corner.y, _corner.z)
+        _corner.fromBufferAttribute(normal, i).transformDirection(by)
+        normal.setXYZ(i, _corner.x, _corner.y, _corner.z)
+      }
+      touch(position, 4 * slot, 4)
+      touch(normal, 4 * slot, 4)
+    }
+  }
+
   // ---------------------------------------------------------------------------------------- clearing
 
   /** Cleans one surface. */
@@ -562,6 +719,7 @@ export class BloodSpatter implements T.BloodSpatter {
       changed = true
     }
     if (changed) touch(position, 0, position.count)
+    this.carriers.delete(mesh)
   }
 
   clear(): void {
@@ -574,6 +732,7 @@ export class BloodSpatter implements T.BloodSpatter {
     }
     this.state.fill(GONE)
     this.owner.fill(null)
+    this.carriers.clear()
     this.next = this.used = 0
     this.stains.geometry.setDrawRange(0, 0)
   }
@@ -594,6 +753,7 @@ export class BloodSpatter implements T.BloodSpatter {
   /** Frees what belongs to this body; shapes and materials serve the next one. */
   dispose(): void {
     this.clear()
+    this.follower.removeFromParent()
     this.dropMesh.removeFromParent()
     this.dropMesh.dispose()
     this.stains.removeFromParent()
@@ -607,6 +767,8 @@ export class BloodSpatter implements T.BloodSpatter {
     this.gpu.mode = 'cpu'
   }
 }
+
+const heightOver = ({ point, normal }: Obstacle, p: Vector3) => normal.dot(p) - normal.dot(point)
 
 const isMesh = (object: Object3D): object is Mesh => 'isMesh' in object
 

@@ -44,13 +44,14 @@ const _walls = new WeakMap<HolePrism, Wall>()
 
 /** The flesh around the channels. None where one channel runs through another. */
 export function holeWalls(prisms: HolePrism[]): BufferGeometry {
-  return FleshBuilder.join(
-    prisms.map(prism =>
-      wallAmong(
-        prism,
-        prisms.filter(other => other !== prism && mayOpen(other, prism)),
-      ),
-    ),
+  return FleshBuilder.join(prisms.map(prism => holeWall(prism, prisms)))
+}
+
+/** The wall of one among these. It is kept: who has little time asks for them one by one before he joins them. */
+export function holeWall(prism: HolePrism, prisms: HolePrism[]): FleshBuilder {
+  return wallAmong(
+    prism,
+    prisms.filter(other => other !== prism && mayOpen(other, prism)),
   )
 }
 

@@ -29,6 +29,10 @@ function hurt(part?: InteriorPart) {
   return { character, damage, intact: character.mesh.geometry }
 }
 
+const wallUp = (damage: HoleDamage) => {
+  while (damage.wallStep());
+}
+
 /** The edges that belong to one triangle only, as pairs of points. */
 function openEdges(geometry: BufferGeometry): [Vector3, Vector3][] {
   const position = geometry.attributes.position!
@@ -60,6 +64,8 @@ it('opens the skin round each channel and nowhere else', () => {
     expect(rim).toBe(true)
   }
   // And the wall begins on the skin's rim.
+  expect(damage.walls.geometry.attributes.position!.count).toBe(0)
+  wallUp(damage)
   const { cells } = damage.prisms[0]!
   for (const { a0, f0 } of cells!)
     if (f0 === 0) expect(Math.min(...open.flat().map(p => p.distanceTo(a0)))).toBeLessThan(1e-5)
@@ -95,10 +101,11 @@ it('cuts the same whether channels come one by one or at once, and heals', () =>
 
 it('draws no wall inside a bone, nor inside another channel until that closes', () => {
   const { damage } = hurt({ inside: ({ z }) => z < -0.03 })
-  const walled = (x: number, z: number) =>
-    new Raycaster(new Vector3(0, 1.3, z), new Vector3(x, 0.1, 0).normalize(), 0, 0.025).intersectObject(
-      new Mesh(damage.walls.geometry, damage.walls.material),
-    ).length > 0
+  const walled = (x: number, z: number) => {
+    wallUp(damage)
+    const ray = new Raycaster(new Vector3(0, 1.3, z), new Vector3(x, 0.1, 0).normalize(), 0, 0.025)
+    return ray.intersectObject(new Mesh(damage.walls.geometry, damage.walls.material)).length > 0
+  }
   damage.add(through(0, 1.3))
   expect([walled(1, 0.03), walled(-1, 0.03), walled(-1, -0.06)]).toEqual([true, true, false])
   damage.add(through(0.025, 1.3))

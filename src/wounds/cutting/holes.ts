@@ -3,7 +3,7 @@
 import { type BufferGeometry, type Object3D, SkinnedMesh, Vector3 } from 'three'
 import type { Character } from '../../characters/types'
 import type * as T from '../types'
-import { holeWalls, wallCells, wallMaterial } from './channel-walls'
+import { holeWall, holeWalls, wallCells, wallMaterial } from './channel-walls'
 import {
   clipByPlanes,
   cornerOf,
@@ -18,6 +18,7 @@ import {
 import { keepUnderSkin, liningMaterial } from './lining'
 import { closestPointOnTriangle, sphereOf } from './polygon'
 import { acrossAxis, holePrism, nearPrism, PRISM_EXTEND, prismContains } from './prism'
+import { boundAsBody } from './skin'
 import { SkinBlend, type SkinShare } from './skin-shares'
 
 export const HOLE_LIMIT = 120
@@ -63,9 +64,13 @@ export class HoleDamage implements T.HoleDamage {
   cuts: T.CutPlane[] = []
   removed: T.UvRect[] = []
   boneTris: Map<number, number[]> | null = null
+  /** Walls and insides are left to `wallStep` and `flushInteriors`. */
   deferInteriors = false
   pending: T.HolePrism[] | null = null
   pendingAll = false
+  /** Channels whose walls are still to be fitted. */
+  private bare: T.HolePrism[] = []
+  private wallsStale = false
   /** Those of the intact skin that a channel has come near, by number. */
   private readonly triangles: Record<number, SkinTriangle> = {}
 
@@ -79,7 +84,7 @@ export class HoleDamage implements T.HoleDamage {
     this.lining = new SkinnedMesh(this.src, liningMaterial())
     this.lining.name = 'dedans'
     this.lining.visible = false
-    for (const mesh of [this.walls, this.lining]) {
+    for (const mesh of [this.walls, this.lining].map(boundAsBody)) {
       mesh.frustumCulled = false
       mesh.bind(c.skeleton, c.mesh.bindMatrix)
       parent.add(mesh)
@@ -114,11 +119,11 @@ export class HoleDamage implements T.HoleDamage {
     const closed = this.prisms.filter(prism => !staying.has(prism.hole))
     for (const prism of fresh) {
       prism.reaches = this.joined(prism)
-      this.maskWalls(prism)
       known.set(prism.hole, prism)
     }
     this.prisms = this.holes.map(hole => known.get(hole)!)
     this.changed = this.dropped ? null : fresh
+    this.bare.push(...fresh)
     // The skin is cut within the frame of the shot, so there even a full body is cut only where it changed.
     this.rebuild([...fresh, ...closed])
   }
@@ -186,12 +191,13 @@ export class HoleDamage implements T.HoleDamage {
 
   /** Cuts the body anew from its intact skin, then the walls; the interiors now or with the next flush. */
   rebuild(skinChanged = this.changed): void {
-    const { src, cache, changed, prisms, walls } = this
+    const { src, cache, changed, prisms } = this
     const cut = cutByPrisms(src, prisms, { cache, changed: skinChanged })
     this.showBody(this.dropRemoved(this.clipCuts(cut, src)))
     this.c.mesh.userData.damaged = true
-    replace(walls, this.clipCuts(holeWalls(prisms)))
+    this.wallsStale = true
     if (!this.deferInteriors) {
+      while (this.wallStep());
       for (const entry of this.interiors) this.cutInterior(entry)
     } else if (!changed || this.dropped) this.pendingAll = true
     else this.pending = [...(this.pending ?? []), ...changed]
@@ -214,6 +220,7 @@ export class HoleDamage implements T.HoleDamage {
 
   /** Does what deferred changes left to do; false when that was nothing. */
   flushInteriors(): boolean {
+    while (this.wallStep());
     const { pending, pendingAll } = this
     this.pending = null
     this.pendingAll = false
@@ -303,6 +310,7 @@ export class HoleDamage implements T.HoleDamage {
   // ------------------------------------------------------------------------------------- amputations
 
   addCut(cut: T.CutPlane): void {
+    while (this.wallStep());
     this.cuts.push(cut)
     this.showBody(clipByPlanes(this.c.mesh.geometry, [cut]))
     replace(this.walls, clipByPlanes(this.walls.geometry, [cut]))
@@ -327,11 +335,29 @@ export class HoleDamage implements T.HoleDamage {
     this.boneTris = null
     const touched = this.prisms.filter(prism => prism.bones.includes(bone))
     if (!touched.length) return
-    for (const prism of touched) this.maskWalls(prism)
-    replace(this.walls, this.clipCuts(holeWalls(this.prisms)))
+    this.bare.push(...touched.filter(prism => !this.bare.includes(prism)))
+    // After a shot they wait for their turn anyway.
+    if (this.wallsStale && this.deferInteriors) return
+    this.wallsStale = true
+    while (this.wallStep());
   }
 
   // ------------------------------------------------------------------------------------------- walls
+
+  /** Fits the walls of one more channel, and at last shows them all; false when there was nothing to do. */
+  wallStep(): boolean {
+    const prism = this.bare.shift()
+    if (prism) {
+      if (!this.prisms.includes(prism)) return true
+      this.maskWalls(prism)
+      holeWall(prism, this.prisms)
+      return true
+    }
+    if (!this.wallsStale) return false
+    this.wallsStale = false
+    replace(this.walls, this.clipCuts(holeWalls(this.prisms)))
+    return true
+  }
 
   /** Fits the channel's wall to the skin, and leaves out what stands outside it or in a bone or organ. */
   maskWalls(prism: T.HolePrism): void {

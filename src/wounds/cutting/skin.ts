@@ -1,6 +1,15 @@
 // How the skin of a body hangs on its bones: asked by shots, marks, cuts and blood.
-import { type BufferGeometry, Matrix4, Vector3 } from 'three'
+import { type BufferGeometry, Matrix4, type SkinnedMesh, Sphere, Vector3 } from 'three'
 import type { Character } from '../../characters/types'
+
+/**
+ * For what hangs on a body or lies in it. The renderer sorts by bounds, and would pose every vertex to find them, in the
+ * frame in which a wound first shows what it shows.
+ */
+export function boundAsBody<M extends SkinnedMesh>(mesh: M): M {
+  mesh.boundingSphere = new Sphere(new Vector3(0, 1, 0), 1.5)
+  return mesh
+}
 
 const _inverse = new Matrix4()
 const _world = new Matrix4()

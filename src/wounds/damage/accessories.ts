@@ -16,6 +16,8 @@ import { atlasLayout } from '../../characters/atlas'
 import type { AtlasKey, Character } from '../../characters/types'
 import { characterMaterial } from '../../characters/workshop/assemble'
 import { UP } from '../../shared/space'
+import { keepPicture } from '../blood/bleeding'
+import { throwBack } from '../blood/obstacles'
 import { groundHeight } from '../blood/pools'
 import { bakeSkinnedGeometry } from '../cutting/posed'
 import { turnBy } from '../ragdoll/joints'
@@ -97,6 +99,7 @@ export class LooseAccessory implements T.LooseAccessory {
   t = 0
   asleep = false
   bleeds: T.WoundDecal[] = []
+  private readonly pictures: (() => void)[] = []
   private readonly c0: Vector3
   private acc = 0
   private rest: { x: Vector3; q: Quaternion; t: number; touch: boolean } | null = null
@@ -134,6 +137,8 @@ export class LooseAccessory implements T.LooseAccessory {
     mesh.name = material.name
     mesh.receiveShadow = true
     this.root.add(mesh)
+    const letGo = keepPicture(material)
+    if (letGo) this.pictures.push(letGo)
     return mesh
   }
 
@@ -141,6 +146,7 @@ export class LooseAccessory implements T.LooseAccessory {
     for (const blood of this.bleeds) blood.update(step)
     if (this.asleep) return
     this.sol = groundHeight(this.x.x, this.x.z, this.x.y)
+    throwBack(this.x, this.v, [this.v], step)
     this.acc += Math.min(step, STEP_MAX)
     for (; this.acc >= STEP && !this.asleep; this.acc -= STEP) this.step(STEP)
     this.root.position.copy(this.x)
@@ -241,6 +247,7 @@ export class LooseAccessory implements T.LooseAccessory {
     this.mat.dispose()
     for (const blood of this.bleeds) blood.dispose()
     this.bleeds = []
+    for (const letGo of this.pictures.splice(0)) letGo()
   }
 }
 

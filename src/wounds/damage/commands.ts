@@ -13,7 +13,7 @@ import { stockRoom } from '../cutting/buffers'
 import { cutMaterial, cutPlaneAt, freshStumpCap, oldStumpCap, oldStumpMaterial } from '../cutting/cutplane'
 import { clipByPlanes, planeTouches } from '../cutting/cutting'
 import { HOLE_LIMIT } from '../cutting/holes'
-import { boneSkinMatrix, directionOn, pointOn } from '../cutting/skin'
+import { boneSkinMatrix, boundAsBody, directionOn, pointOn } from '../cutting/skin'
 import { jointLimits } from '../ragdoll/joints'
 import type * as T from '../types'
 import { LIMBS } from './limbs'
@@ -37,14 +37,16 @@ export function leftWith({ sub, n, d }: T.CutPlane, bones: number[], p: Vector3)
 // ------------------------------------------------------------------------------------------ verdict
 
 /** Judges the body, and does what the verdict asks. */
-export function applyLimbs(mode: T.ShootMode, hit: T.HitRecord): T.InjuryReport | null {
+export function applyLimbs(mode: T.ShootMode, hit: T.HitRecord, shot = false): T.InjuryReport | null {
   const { limbs, damage, reactor } = mode
   if (!limbs || !damage || !reactor) return null
   const report = limbs.evaluate(damage)
   const states = Object.entries(report.limbs) as [T.LimbKey, T.LimbState][]
-  for (const [key, { fresh, sever }] of states) if (fresh && sever) mode.severAt(key, sever, hit)
+  const off = (key: T.CutKey, at: T.SeverPoint) =>
+    shot ? mode.severSoon(key, at, hit) : mode.severAt(key, at, hit)
+  for (const [key, { fresh, sever }] of states) if (fresh && sever) off(key, sever)
   const { neck } = report
-  if (neck.fresh && neck.sever) mode.severAt('neck', neck.sever, hit)
+  if (neck.fresh && neck.sever) off('neck', neck.sever)
   for (const [, { from }] of states) if (from) reactor.setLimp(from)
   if (report.dead) reactor.kill({ ...hit, head: report.death?.cause === 'décapité' ? 0.3 : 1 })
   else if (report.down) reactor.fall(hit)
@@ -94,7 +96,11 @@ export function severAt(
   const interiors = damage.interiors.flatMap(({ src }) => src ?? [])
   addCap(mode, character, freshStumpCap(cut, damage.src, interiors, 1), cutMaterial(), 'moignon')
   reactor.sever(cut)
-  for (const decal of stumpDecals(character, cut, damage)) addBleed(mode, decal)
+  stumpDecals(character, cut, damage).forEach(paint => {
+    mode.deferNow(() => {
+      if (mode.damage === damage) addBleed(mode, paint())
+    })
+  })
 
   closeWounds(mode, cut)
   const isThere = () => mode.char === character
@@ -124,19 +130,19 @@ function poseInWorld({ mesh }: Character, turn: Quaternion, { P, Q, Pp, Qp, dt }
   return { P: points(P), Q: turns(Q), Pp: points(Pp), Qp: turns(Qp), dt }
 }
 
-/** Runs down all around the stump, from a little above the cut. */
-function stumpDecals(character: Character, cut: T.CutPlane, damage: T.HoleDamage): WoundDecal[] {
+/** Runs down all around the stump, from a little above the cut; each is painted when it is asked for. */
+function stumpDecals(character: Character, cut: T.CutPlane, damage: T.HoleDamage): (() => WoundDecal)[] {
   const { bone, bi, t, n } = cut
   const part = character.parts[bone.replace('.', '_') as SegmentName]
   const { count, scale, calibre, above } = STUMP_DECAL
   const centre = part.center(t - above)
-  const now = boneSkinMatrix(character, bi)
   const bones = decalBones(character, bi)
   // Laid on from above, the blood of a neck runs over the shoulders and down the arms.
   const lean = bone === 'head' ? STUMP_DECAL.neckLean : 0
   if (lean) for (const side of 'LR') bones.add(BONE_INDEX[`upperarm.${side}`]!)
   const start = Math.random() * TAU
-  return Array.from({ length: count }, (_, i) => {
+  return Array.from({ length: count }, (_, i) => () => {
+    const now = boneSkinMatrix(character, bi)
     const point = part.point(t - above, start + (i / count) * TAU, SKIN).clone()
     const normal = point.clone().sub(centre)
     normal.addScaledVector(n, -normal.dot(n)).normalize().addScaledVector(n, lean).transformDirection(now)
@@ -199,7 +205,7 @@ function addCap(
   material: SkinnedMesh['material'],
   name: string,
 ): void {
-  const cap = new SkinnedMesh(geometry, material)
+  const cap = boundAsBody(new SkinnedMesh(geometry, material))
   cap.name = name
   cap.frustumCulled = false
   cap.receiveShadow = true
@@ -216,6 +222,7 @@ export function addHoles(mode: T.ShootMode, holes: T.Hole[]): void {
   if (!holes.length || !damage) return
   damage.addMany(holes, HOLE_LIMIT)
   for (const part of interior) part.onDamage?.(damage)
+  wallLater(mode, damage)
   recutLater(mode, damage)
 }
 
@@ -229,7 +236,16 @@ export function closeHoles(mode: T.ShootMode, holes: T.Hole[]): void {
   damage.changed = closed
   damage.dropped = false
   damage.rebuild()
+  wallLater(mode, damage)
   recutLater(mode, damage)
+}
+
+/** Channels get their walls in the frames after the shot, one by one. */
+function wallLater(mode: T.ShootMode, damage: T.HoleDamage): void {
+  const step = () => {
+    if (mode.damage === damage && damage.wallStep()) mode.urgent.unshift(step)
+  }
+  mode.deferNow(step)
 }
 
 /** Bones, organs and marks follow the skin over the next frames. */

@@ -1,6 +1,8 @@
-import { Group, Quaternion, Vector3 } from 'three'
+import { Group, Plane, Quaternion, type SkinnedMesh, Vector3 } from 'three'
 import { afterEach, expect, it, vi } from 'vitest'
 import { rngOf } from '../../shared/random'
+import { WoundDecal } from '../blood/bleeding'
+import { setObstacleFinder } from '../blood/obstacles'
 import { BloodPools } from '../blood/pools'
 import { cutPlaneAt } from '../cutting/cutplane'
 import { HoleDamage } from '../cutting/holes'
@@ -9,9 +11,18 @@ import { makeMannequin } from '../dev/mannequin'
 import { jointLimits } from '../ragdoll/joints'
 import { SeveredPiece } from './pieces'
 
-afterEach(() => void vi.restoreAllMocks())
+afterEach(() => {
+  vi.restoreAllMocks()
+  setObstacleFinder(null)
+})
 
-function sever(bone: string, t: number, speed = 1, dir: Vector3 | null = new Vector3(0, 0, -1)) {
+function sever(
+  bone: string,
+  t: number,
+  speed = 1,
+  dir: Vector3 | null = new Vector3(0, 0, -1),
+  attached: SkinnedMesh[] = [],
+) {
   const character = makeMannequin()
   character.root.updateMatrixWorld(true)
   const damage = new HoleDamage(character, new Group())
@@ -20,7 +31,7 @@ function sever(bone: string, t: number, speed = 1, dir: Vector3 | null = new Vec
   const pools = new BloodPools(new Group())
   const pose = { P, Q, Pp: P, Qp: Q, dt: 1 / 60 }
   const cut = cutPlaneAt(character, bone, t)
-  return new SeveredPiece(character, { cut, damage, pose, dir, limits: jointLimits, pools, speed })
+  return new SeveredPiece(character, { cut, damage, attached, pose, dir, limits: jointLimits, pools, speed })
 }
 
 /** Of its middle, about which it spins. */
@@ -83,4 +94,32 @@ it('falls, bleeds where it lies, obeys who holds it, and falls again', () => {
   piece.release()
   run(3)
   expect(height()).toBeLessThan(0.15)
+})
+
+it('stays on this side of a wall', () => {
+  const wall = new Plane(new Vector3(0, 0, 1), 0.4)
+  setObstacleFinder((ray, far) => {
+    const distance = ray.distanceToPlane(wall)
+    const normal = wall.normal.clone()
+    return distance !== null && distance < far
+      ? { distance, normal, point: ray.at(distance, new Vector3()) }
+      : null
+  })
+  const piece = sever('head', 0, 2.4)
+  for (let i = 0; i < 240; i++) piece.update(1 / 60)
+  expect(piece.bones[piece.cut.bi]!.position.z).toBeGreaterThan(-0.4)
+})
+
+it('keeps the blood that it took along, whatever else is painted', () => {
+  const body = makeMannequin()
+  body.root.updateMatrixWorld(true)
+  const wound = () => new WoundDecal(body, body.parts.forearm_L.point(0.7, 0), new Vector3(0, 0, 1))
+  const blood = wound()
+  const piece = sever('forearm.L', 0.4, 1, null, [blood.mesh!])
+  expect(piece.meshes.some(({ material }) => material === blood.mat)).toBe(true)
+  blood.dispose()
+  const others = Array.from({ length: 20 }, wound)
+  expect(others.map(({ cv }) => cv)).not.toContain(blood.cv)
+  piece.dispose()
+  expect(wound().cv).toBe(blood.cv)
 })

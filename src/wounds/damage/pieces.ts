@@ -9,14 +9,16 @@ import {
   Quaternion,
   Skeleton,
   SkinnedMesh,
-  type Texture,
   Vector3,
 } from 'three'
 import type { Character } from '../../characters/types'
+import { keepPicture } from '../blood/bleeding'
+import { throwBack } from '../blood/obstacles'
 import { DripEmitter, groundHeight } from '../blood/pools'
 import { cutMaterial, freshStumpCap } from '../cutting/cutplane'
 import { clipByPlanes, cutByPrisms, planeTouches } from '../cutting/cutting'
 import { liningMaterial } from '../cutting/lining'
+import { boundAsBody } from '../cutting/skin'
 import { Ragdoll } from '../ragdoll/ragdoll'
 import type { RagdollOptions } from '../ragdoll/ragdoll-layout'
 import type * as T from '../types'
@@ -62,8 +64,8 @@ export class SeveredPiece implements T.SeveredPiece {
   readonly drips: DripEmitter | null = null
   private readonly pools: T.BloodPools | null
   private readonly limits: T.LimitsOf
-  /** The pictures of the marks that it took along. Their body may free them while it still shows them. */
-  private readonly borrowed: Texture[] = []
+  /** Lets go of the pictures of the marks that it took along: their body may be done with them long before. */
+  private readonly borrowed: (() => void)[] = []
   private readonly plan: RagdollOptions
 
   constructor(
@@ -136,7 +138,7 @@ export class SeveredPiece implements T.SeveredPiece {
     for (const mesh of attached) copy(mesh, (mesh.userData as T.AttachedData).src ?? mesh.geometry)
     for (const { material } of this.meshes.slice(firstAttached)) {
       const { map } = material as MeshLambertMaterial
-      if (map) this.borrowed.push(map)
+      this.borrowed.push(keepPicture(material as Material) ?? (() => map?.dispose()))
     }
     const bones = interiors.flatMap(({ src: whole }) => whole ?? [])
     let cap = freshStumpCap(cut, src, bones, -1)
@@ -158,7 +160,7 @@ export class SeveredPiece implements T.SeveredPiece {
       return null
     }
     rebindOutside(geometry, this.cut.sub, this.cut.bi)
-    const mesh = new SkinnedMesh(geometry, material)
+    const mesh = boundAsBody(new SkinnedMesh(geometry, material))
     mesh.name = name
     mesh.frustumCulled = false
     mesh.receiveShadow = true
@@ -184,6 +186,7 @@ export class SeveredPiece implements T.SeveredPiece {
     if (!sim.asleep) {
       const { x, y, z } = sim.x[0]!
       sim.floorY = groundHeight(x, z, y)
+      throwBack(sim.x[0]!, sim.v[0]!, sim.v, step)
     }
     sim.update(step)
     sim.applyWorld(this.bones, this.order, this.parentOf)
@@ -219,7 +222,7 @@ export class SeveredPiece implements T.SeveredPiece {
     this.root.removeFromParent()
     this.drips?.dispose()
     for (const { geometry } of this.meshes) geometry.dispose()
-    for (const texture of this.borrowed) texture.dispose()
+    for (const letGo of this.borrowed.splice(0)) letGo()
     this.skeleton.dispose()
     this.meshes = []
   }

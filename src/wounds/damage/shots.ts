@@ -126,7 +126,7 @@ export function fireRay(
     batch.dir ??= dir
     for (const kind of off) batch.off.add(kind)
   } else {
-    report = mode.applyLimbs({ point, dir: local, strength })
+    report = mode.applyLimbs({ point, dir: local, strength }, true)
     lethal = head && !wasDead && Boolean(report?.dead)
     if (lethal) flying.push(...knockOff(mode, KINDS))
   }
@@ -196,7 +196,7 @@ function marksOf({ in: entry, out }: Channel, accessoryAt: AccessoryAt): Mark[] 
   return marks
 }
 
-/** The skin that an accessory covers where a channel goes through both. */
+/** The skin that accessories cover where a channel goes in through both, and where it comes out. */
 function underAccessory(
   { in: entry, out }: Channel,
   hits: SkinCrossing[],
@@ -204,13 +204,31 @@ function underAccessory(
   reach: number,
   accessoryAt: AccessoryAt,
 ): (Mark & { accessory: T.AccessoryKind })[] {
-  const accessory = accessoryAt(entry)
-  if (!accessory) return []
   const end = out?.distance ?? reach
-  const hit = hits.find(
-    h => h.distance > entry.distance + UNDER && h.distance < end && isWayIn(h, dir) && !accessoryAt(h),
-  )
-  return hit ? [{ ...markAt(hit, 1, null), accessory }] : []
+  const covered = (hit: SkinCrossing, wayIn: boolean) =>
+    hit.distance > entry.distance + UNDER &&
+    hit.distance < end - (wayIn ? 0 : UNDER) &&
+    isWayIn(hit, dir) === wayIn &&
+    !accessoryAt(hit)
+  const marks: (Mark & { accessory: T.AccessoryKind })[] = []
+  const add = (accessory: T.AccessoryKind | null, hit: SkinCrossing | undefined, scale: number) => {
+    if (accessory && hit) marks.push({ ...markAt(hit, scale, null), accessory })
+  }
+  const onEntry = accessoryAt(entry)
+  if (onEntry)
+    add(
+      onEntry,
+      hits.find(hit => covered(hit, true)),
+      1,
+    )
+  const onExit = out && accessoryAt(out)
+  if (onExit)
+    add(
+      onExit,
+      hits.findLast(hit => covered(hit, false)),
+      EXIT_FACTOR,
+    )
+  return marks
 }
 
 /** Marks the skin where it has moved to by then. */
@@ -286,7 +304,7 @@ export function fireRays(
   if (!first) return reports
 
   mode.addHoles(volley.holes)
-  const report = mode.applyLimbs({ ...first, strength: strength * Math.sqrt(volley.shots.length) })
+  const report = mode.applyLimbs({ ...first, strength: strength * Math.sqrt(volley.shots.length) }, true)
   if (volley.head && report?.dead && !volley.wasDead) {
     const left = KINDS.filter(kind => !volley.off.has(kind))
     const shot = { dir: volley.dir!, k: mode.size, strength, lethal: true }

@@ -97,8 +97,9 @@ const GESTES: Geste[] = [
       corps.tirer({ os: 'head', a: tour * 50, c: 2, t: 0, y: 0.14 })
       if (!corps.shooter.limbs!.last!.dead) throw new Error('banc : il vit encore')
     },
+    max: 12,
   },
-  { nom: 'a shotgun blast from 3 m', agir: (corps, tour) => corps.decharger(tour * 50) },
+  { nom: 'a shotgun blast from 3 m', agir: (corps, tour) => corps.decharger(tour * 50), max: 12 },
 ]
 
 /** Milliseconds of the frame of a deed, and of the longest after it. */

@@ -16,6 +16,7 @@ const FLAT = 0.7
 export function startRising(m: MonsterRecord, reactor: HitReactor, T: number): void {
   standUnder(m.c, reactor, T)
   heal(m, reactor)
+  for (const part of m.shooter.interior) part.rise?.()
   const { tendrils } = m
   const bare = m.stumps.filter(stump => !isGrafted(m, stump))
   tendrils.agitation = AGITATION

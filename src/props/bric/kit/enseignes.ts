@@ -1,4 +1,4 @@
-// What was painted by hand: the three road signs, the sect's emblem, and the label of its whiskey.
+// What was painted by hand: the road signs, the sect's emblem, and the label of its whiskey.
 
 import { type Material, MeshStandardMaterial, type Texture } from 'three'
 import { type Context2D, fillRect } from '../../../shared/canvas'
@@ -9,7 +9,12 @@ import { canvasTex, fillEllipse, fillStar, fillText, strokePath, tracePolyline }
 
 const BONE = '#d8ccaa'
 
-export const SIGN_PAINTERS: readonly CanvasPainter[] = [paintTownSign, paintWarning, paintProclamation]
+export const SIGN_PAINTERS: readonly CanvasPainter[] = [
+  paintTownSign,
+  paintWarning,
+  paintProclamation,
+  paintTrail,
+]
 
 export function signMaterial(name: string, map: () => Texture): Material {
   return finalMaterial(
@@ -86,4 +91,16 @@ function paintProclamation(ctx: Context2D, w: number, h: number): void {
   fillEllipse(ctx, '#111', 22, h / 2, 2)
   for (const [k, line] of ['WHAT FELL', 'FROM HEAVEN', 'SHALL RISE'].entries())
     fillText(ctx, BONE, 'bold 9px serif', line, 44, 20 + 11 * k)
+}
+
+/** To be read from the road, at night. */
+function paintTrail(ctx: Context2D, w: number, h: number): void {
+  weatheredSignBoard(ctx, w, h, '#3a2a1c', 4)
+  ctx.textAlign = 'center'
+  fillText(ctx, '#f0e6c4', 'bold 22px sans-serif', 'HUNTERS’', w / 2, 23)
+  fillText(ctx, '#f0e6c4', 'bold 22px sans-serif', 'PATH', w / 2 - 22, 46)
+  tracePolyline(ctx, [w / 2 + 14, 38], [w / 2 + 52, 38])
+  strokePath(ctx, '#f0e6c4', 5)
+  tracePolyline(ctx, [w / 2 + 40, 29], [w / 2 + 53, 38], [w / 2 + 40, 47])
+  strokePath(ctx, '#f0e6c4', 5)
 }

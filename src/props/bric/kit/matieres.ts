@@ -148,6 +148,9 @@ export function lanternGlassMaterial(): Material {
     opacity: 0.32,
     roughness: 0.08,
     envMapIntensity: 1.4,
+    // the flame behind it is too small to be seen from one lantern to the next
+    emissive: '#ff8a2a',
+    emissiveIntensity: 1.8,
     depthWrite: false,
   }
   return finalMaterial('final:bric:verre-lanterne', () =>

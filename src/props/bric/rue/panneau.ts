@@ -1,4 +1,4 @@
-// A painted sign on two posts: the town's, a warning knocked askew, or the sect's with its offerings.
+// A painted sign on two posts: the town's, a warning knocked askew, the sect's with its offerings, or a path's.
 
 import type { Group } from 'three'
 import {

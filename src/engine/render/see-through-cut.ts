@@ -1,0 +1,114 @@
+// Which part of what stands between Dada and the camera is left out of the picture: the shader's text, and the same sum
+// in numbers for whoever measures what is left to see of him.
+import { clamp, lerp, smoothstep } from '../../shared/maths'
+import { surfaceOf } from '../../world/surfaces'
+
+export const OCCLUSION_CONE = {
+  /** Metres, at Dada's chest. */
+  r: 0.8,
+  /** Share of that radius at the camera. */
+  near: 0.45,
+  /** Above his feet. */
+  chest: 1.25,
+  /** Metres ahead of him that stay whole. */
+  keep: 0.5,
+  /** Share of the pixels that go. */
+  k: 0.7,
+  /**
+   * Metres from the camera to the chest from which anything goes. One that a wall has pushed closer has nothing between
+   * itself and him, and would only thin the door beside it, half the picture wide.
+   */
+  from: [1.1, 1.8],
+  /** Seconds from one search of the whole world to the next. */
+  every: 1,
+}
+
+/**
+ * Several crowns hide him even when each is thinned, and one at the lens fills the picture. So whatever grows nearer to
+ * the camera than his feet goes almost whole, as wide as the picture is.
+ */
+export const CROWNS = {
+  /** Share of the pixels that go: all but one in sixteen, the same ones for every crown. */
+  k: 0.94,
+  /** Metres over which they come back. */
+  fade: 0.4,
+  /** What grows low would be missed: it goes only this near to the lens, and on the way to him. */
+  low: 0.9,
+  /** Half that way's width on the plan, and where it ends before him. */
+  way: 0.5,
+  short: 0.35,
+}
+
+/** Metres round the camera in which people go: it would look into a cap, a collar or a sleeve. */
+export const BODIES = { near: 0.35, k: 0.94 }
+
+const LOW = /grass|buisson|ronces|fougères|herbes/
+
+/** What kind of growth a material is, by its name. */
+export function growthOf(material: string): 'crowns' | 'plants' | null {
+  if (surfaceOf(material) !== 'feuillage') return null
+  return LOW.test(material) ? 'plants' : 'crowns'
+}
+
+interface Point {
+  x: number
+  y: number
+  z: number
+}
+
+/**
+ * `uOccA` is the camera and the cone's radius, `uOccB` the chest and the strength, `uOccF` how far round the camera what
+ * grows is thinned, and how much.
+ */
+export const CUT = /* glsl */ `
+float coupe = 0.0;
+if (uOccB.w > 0.001) {
+  vec3 versLui = uOccB.xyz - uOccA.xyz;
+  float loin = length(versLui);
+  vec3 axe = versLui / max(loin, 0.001);
+  float t = dot(vOcc - uOccA.xyz, axe);
+  if (t > 0.05 && t < loin - ${OCCLUSION_CONE.keep.toFixed(3)}) {
+    float rayon = uOccA.w * mix(${OCCLUSION_CONE.near.toFixed(3)}, 1.0, t / loin);
+    float ecart = distance(vOcc, uOccA.xyz + axe * t);
+    coupe = (1.0 - smoothstep(0.65 * rayon, rayon, ecart)) * uOccB.w;
+  }
+}
+if (uOccF.y > 0.0) {
+  vec2 ici = vOcc.xz - uOccA.xz;
+  vec2 lui = uOccB.xz - uOccA.xz;
+  float loin = max(length(lui), 0.001);
+  float t = clamp(dot(ici, lui) / loin, 0.0, max(0.0, loin - ${CROWNS.short.toFixed(3)}));
+  float aCote = distance(ici, lui * t / loin) - ${CROWNS.way.toFixed(3)};
+  float ecart = min(distance(vOcc, uOccA.xyz) - uOccF.x, aCote);
+  coupe = max(coupe, uOccF.y * (1.0 - smoothstep(0.0, ${CROWNS.fade.toFixed(3)}, ecart)));
+}
+if (coupe > seuilTrame()) discard;`
+
+/** Share of the pixels that go at this point of a thing; `growth` is null for what doesn't grow. */
+export function cutShare(
+  at: Point,
+  camera: Point & { w: number },
+  chest: Point & { w: number },
+  growth: { x: number; y: number } | null,
+): number {
+  const way = between(camera, chest)
+  const to = between(camera, at)
+  const far = Math.hypot(way.x, way.y, way.z)
+  const t = (to.x * way.x + to.y * way.y + to.z * way.z) / Math.max(far, 0.001)
+  let cut = 0
+  if (t > 0.05 && t < far - OCCLUSION_CONE.keep) {
+    const radius = camera.w * lerp(OCCLUSION_CONE.near, 1, t / far)
+    const off = Math.sqrt(Math.max(0, to.x ** 2 + to.y ** 2 + to.z ** 2 - t ** 2))
+    cut = chest.w * (1 - smoothstep(0.65 * radius, radius, off))
+  }
+  if (!growth) return cut
+  const flat = Math.max(Math.hypot(way.x, way.z), 0.001)
+  const along = clamp((to.x * way.x + to.z * way.z) / flat, 0, Math.max(0, flat - CROWNS.short)) / flat
+  const aside = Math.hypot(to.x - way.x * along, to.z - way.z * along) - CROWNS.way
+  const near = Math.min(Math.hypot(to.x, to.y, to.z) - growth.x, aside)
+  return Math.max(cut, growth.y * (1 - smoothstep(0, CROWNS.fade, near)))
+}
+
+function between(from: Point, to: Point): Point {
+  return { x: to.x - from.x, y: to.y - from.y, z: to.z - from.z }
+}

@@ -1,0 +1,97 @@
+// What the missing left on their way: a boy's bicycle, laid down with its lock on; red wool torn off by barbed wire;
+// a dog's lead, its collar still buckled.
+
+import { DoubleSide, type Group, TorusGeometry } from 'three'
+import {
+  bricColorMaterial,
+  bricParts,
+  type Collector,
+  finishBricModel,
+  flatPlane,
+  jitter,
+  BRIC_MATERIALS as M,
+  ON_GROUND,
+  placeMatrix,
+  QUARTER,
+  SIDES,
+  type SubAssembly,
+  subAssembly,
+} from '../kit'
+
+const ROUE = { r: 0.32, empattement: 0.52 }
+// biome-ignore format: points
+const CADRE = {
+  arriere: [0, ROUE.r, ROUE.empattement], pedalier: [0, 0.29, 0.08], selle: [0, 0.78, 0.22],
+  direction: [0, 0.74, -0.34], avant: [0, ROUE.r, -ROUE.empattement], potence: [0, 0.96, -0.3],
+} as const
+
+// biome-ignore format: a path
+const LAISSE = [[0.1, 0.03, 0], [0.35, 0.03, 0.12], [0.5, 0.04, -0.2], [0.2, 0.03, -0.45], [-0.3, 0.03, -0.4], [-0.55, 0.04, -0.05], [-0.4, 0.03, 0.25]]
+const INDICES = [bicycle, redWool, dogsLead]
+
+export function buildClue(variant: number): Group {
+  return INDICES[variant](bricParts(5700 + variant))
+}
+
+function bicycle(parts: Collector): Group {
+  const velo = subAssembly(parts)
+  addBicycle(velo)
+  // on its rims and one end of the handlebar
+  velo.put(placeMatrix(0, 0, QUARTER - 0.28, 0.5), ON_GROUND)
+  return finishBricModel(parts, 'vélo couché', { r: 0.35 })
+}
+
+/** Scraps along a wire. */
+function redWool(parts: Collector): Group {
+  const { R } = parts
+  const laine = bricColorMaterial('laine-rouge', '#c02a20', { side: DoubleSide, emissive: '#5a0c08' })
+  for (let k = 0; k < 7; k++) {
+    const [w, h] = [0.08 + 0.12 * R(), 0.16 + 0.26 * R()]
+    const place = placeMatrix(QUARTER + jitter(R, 0.5), 0, jitter(R, 0.8), jitter(R, 0.7), 1 + jitter(R, 0.5))
+    parts.add(flatPlane(w, h).applyMatrix4(place), laine, { two: true })
+  }
+  return finishBricModel(parts, 'laine aux barbelés', { r: 0 })
+}
+
+function dogsLead(parts: Collector): Group {
+  const cuir = bricColorMaterial('laisse', '#a8402a')
+  parts.tube(LAISSE, 0.018, 5, cuir)
+  parts.add(new TorusGeometry(0.1, 0.022, 5, 14).rotateX(QUARTER).translate(0, 0.03, 0), cuir)
+  parts.box(0.05, 0.05, 0.03, 0.1, 0.04, 0, bricColorMaterial('boucle', '#d8b04a'))
+  return finishBricModel(parts, 'laisse', { r: 0 })
+}
+
+function addBicycle(velo: SubAssembly): void {
+  const { arriere, pedalier, selle, direction, avant, potence } = CADRE
+  const email = bricColorMaterial('velo-email', '#f0e8cc', { emissive: '#3a382c' })
+  const pneu = bricColorMaterial('velo-pneu', '#8c877a')
+  const noir = bricColorMaterial('velo-noir', '#3a3a3e')
+  for (const [, y, z] of [arriere, avant]) {
+    velo.add(new TorusGeometry(ROUE.r, 0.042, 5, 20).rotateY(QUARTER).translate(0, y, z), pneu)
+    for (let k = 0; k < 6; k++)
+      velo.cyl(0.007, 0.007, 2 * ROUE.r, 3, 0, y, z, M.iron(), { rx: (k * Math.PI) / 6 })
+  }
+  for (const [a, b] of [
+    [arriere, pedalier],
+    [arriere, selle],
+    [pedalier, selle],
+    [pedalier, direction],
+    [selle, direction],
+    [avant, potence],
+  ])
+    velo.beam(a, b, 0.034, email)
+  velo.beam([-0.28, 0.98, -0.26], [0.28, 0.98, -0.26], 0.026, email)
+  velo.box(0.13, 0.05, 0.26, 0, 0.86, 0.24, noir)
+  velo.beam(selle, [0, 0.86, 0.24], 0.014, M.iron())
+  for (const s of SIDES) velo.box(0.09, 0.02, 0.08, 0.11 * s, 0.29 + 0.15 * s, 0.08, noir)
+  velo.box(
+    0.05,
+    0.06,
+    0.03,
+    0,
+    0.7,
+    0.33,
+    bricColorMaterial('catadioptre', '#d82018', { emissive: '#581008' }),
+  )
+  velo.add(new TorusGeometry(0.1, 0.014, 4, 12).translate(0, 0.5, 0.44), noir)
+}
