@@ -5,9 +5,13 @@ import { AimRig } from '../armes/aim'
 import { Sling } from '../armes/sling'
 import { buildCharacter } from '../characters'
 import { parseCharacterFile } from '../characters/library'
+import { randomSpec } from '../characters/random-spec'
 import { normalizeSpec } from '../characters/spec'
-import { People } from '../creatures/people'
+import type { CharacterSpec } from '../characters/types'
+import { chauffer, distribuer, preparer } from '../characters/workshop/atelier'
+import { orderPeople, People, type ProjectSheets } from '../creatures/people'
 import { bindReflectionsToggle } from '../effects/water/miroirs'
+import { closeKept, openKept } from '../shared/kept'
 import { readStoredJson } from '../shared/storage'
 import { ImpactDebris } from './fx/debris'
 import { Footprints } from './fx/footprints'
@@ -15,7 +19,8 @@ import { LongGun, Pistol } from './gear/gunfx'
 import { Flashlight } from './gear/torch'
 import { GRIP, gunFrame, SUPPORT } from './gear/weapons'
 import { byId } from './hud/panels'
-import { loadWorld } from './level/load-map'
+import { fetchMap, loadWorld } from './level/load-map'
+import { randomSeed } from './level/range'
 import { playerFrame } from './loop'
 import { fadeAtLens, firstPersonHead, installOcclusionDither } from './render/see-through'
 import { warmUp } from './render/warm-up'
@@ -33,12 +38,23 @@ export async function startPlayer(engine: Engine, mapId: string | null): Promise
   const loading = byId('loading')
   try {
     if (mapId && !MAP_ID.test(mapId)) throw new Error(`carte « ${mapId} » introuvable`)
-    await buildDada(engine)
-    engine.range.newTarget()
-    if (mapId) {
+    chauffer()
+    const [sheet, map] = await Promise.all([fetchDada(), mapId ? fetchMap(mapId) : null])
+    const stranger = randomSeed()
+    // The workers build everybody while the page builds the map.
+    const builds = [sheet, randomSpec(stranger)].map(spec => preparer(spec, DADA_BUILD))
+    let [world, people]: [WorldRuntime | null, ProjectSheets | undefined] = [null, undefined]
+    if (map) {
       if (loading) loading.textContent = 'Construction de la carte…'
-      await enterMap(engine, await loadWorld(mapId, engine.vp))
+      ;[people] = await Promise.all([orderPeople(map), openKept(map.id, map)])
+      distribuer()
+      world = await loadWorld(map, engine.vp)
     }
+    await Promise.allSettled(builds)
+    await buildDada(engine, sheet)
+    engine.range.newTarget(stranger)
+    if (world) enterMap(engine, world, people)
+    closeKept()
     await globalThis.__attenteRendu?.()
     if (!globalThis.__chauffeAuJeu) await warmUp(engine)
     engine.panels.setRetro(wantsRetro())
@@ -68,12 +84,16 @@ function wantsRetro(): boolean {
 
 // ------------------------------------------------------------------------------------------------------ Dada
 
-async function buildDada(engine: Engine): Promise<void> {
-  const { state, vp, arms } = engine
+async function fetchDada(): Promise<CharacterSpec> {
   const answer = await fetch(PLAYER_SHEET)
   if (!answer.ok) throw new Error('la fiche de Dada est introuvable')
   const [sheet] = await parseCharacterFile(answer)
-  const dada = buildCharacter(normalizeSpec(sheet), DADA_BUILD)
+  return normalizeSpec(sheet)
+}
+
+async function buildDada(engine: Engine, sheet: CharacterSpec): Promise<void> {
+  const { state, vp, arms } = engine
+  const dada = buildCharacter(sheet, DADA_BUILD)
   state.dada = dada
   vp.stage.add(dada.root)
   state.fp = firstPersonHead(dada)
@@ -132,7 +152,7 @@ export async function addLongGun(engine: Engine, key: string, row: WeaponRow): P
 
 // ------------------------------------------------------------------------------------------------------- map
 
-async function enterMap(engine: Engine, world: WorldRuntime): Promise<void> {
+function enterMap(engine: Engine, world: WorldRuntime, sheets?: ProjectSheets): void {
   const { state, vp, range, civ, horde, targets } = engine
   const dada = state.dada!
   const { position } = dada.root
@@ -174,7 +194,7 @@ async function enterMap(engine: Engine, world: WorldRuntime): Promise<void> {
     () => (state.view ? 0 : 1),
   )
   fadeAtLens(dada.root, W, state.thinning, () => (state.view ? 1 : state.fpK))
-  if (map.items.some(item => item.type === 'npc')) bringPeople(engine, world)
+  if (map.items.some(item => item.type === 'npc')) bringPeople(engine, world, sheets)
   W.reflets?.during(() => showForReflections(engine))
   const toggle = byId('reflets')
   if (toggle) bindReflectionsToggle(toggle)
@@ -184,11 +204,11 @@ async function enterMap(engine: Engine, world: WorldRuntime): Promise<void> {
   )
 }
 
-/** The map's people, built while one walks already. */
-function bringPeople({ state, civ, panels }: Engine, { W }: WorldRuntime): void {
+/** The map's people; who isn't built yet comes while one walks already. */
+function bringPeople({ state, civ, panels }: Engine, { W }: WorldRuntime, sheets?: ProjectSheets): void {
   const { position } = state.dada!.root
   const others = [position]
-  const people = new People(W, { others: () => others })
+  const people = new People(W, { others: () => others, sheets })
   state.people = people
   W.anims.push((_time, step) => people.update(step))
   const inGame = document.body.classList.contains('jeu')

@@ -43,6 +43,8 @@ beforeEach(() => {
   vi.clearAllMocks()
 })
 afterEach(() => {
+  // A door that was passed would open in the next file's loading screen.
+  sessionStorage.clear()
   vi.restoreAllMocks()
   document.body.replaceChildren()
 })
@@ -131,6 +133,7 @@ describe('what Dada is offered', () => {
     ['a radio from 0.8 m outside', [{ ...radio, x: 11.7 }], 'Radio — sauvegarder'],
     ['the last exit before a radio', [sortie('Un'), sortie('Deux'), radio], 'Deux'],
     ['an item before an exit', [sortie('Un'), cle], 'Ramasser : Key'],
+    ['no exit behind his back', [{ type: 'door', to: 'ext-essai', y: 9 }], undefined],
     ['nothing at 1.6 m', [{ ...cle, x: 11.6 }], undefined],
     ['a box at 1.9 m', [{ ...cle, x: 11.9, description: 'Dans le Coffre' }], 'Fouiller : Key'],
     [
@@ -386,6 +389,10 @@ describe('doors', () => {
     })
     const fin = jeu.finChapitre(1)
     jeu.key(touche('e'))
+    const dit = () => document.querySelector('.jeu-texte')?.textContent
+    await vi.waitFor(() => expect(dit()).toContain('Sauvegarde automatique impossible'))
+    // One press ends the typing, the next the page.
+    for (let i = 0; i < 2; i++) jeu.key(touche('e'))
     await fin
     expect([departs(), jeu.pret, jeu.p.chapitre, jeu.p.carte, jeu.p.annonce]).toEqual([
       [],

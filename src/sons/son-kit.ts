@@ -9,10 +9,18 @@ const LIMIT = { knee: 0.7, headroom: 3, steps: 1025 }
 const SILENT = 0.001
 const BOLT_CLICKS: Readonly<Record<string, number>> = { open: 3400, back: 2200, close: 1600 }
 
+interface Place {
+  x: number
+  y: number
+  z: number
+}
+
 export class SoundKit {
   ctx: AudioContext | null = null
   noise!: AudioBuffer
   out!: GainNode
+  /** How loud a place is heard, and from which side (−1 left, 1 right): set by who knows the listener. */
+  ecoute?: (at: Place) => { gain: number; pan: number }
   private level = 1
 
   unlock(): void {
@@ -62,29 +70,33 @@ export class SoundKit {
     this.fall(t, type, from, to, 0.6 * duration, this.decay(t, peak, duration), duration + 0.02)
   }
 
-  shot(): void {
+  /** The three guns sound in Dada's hands, or from where somebody else fires. */
+  shot(at?: Place): void {
     const t = this.now()
     if (t === null) return
-    this.burst(t, 'highpass', 1100, 1, 0.09, between(0.9, 1.1))
-    this.burst(t, 'lowpass', 1400, 0.55, 0.45)
-    this.fall(t, 'sine', 150, 45, 0.14, this.decay(t, 0.9, 0.22), 0.25)
+    const kit = this.from(at)
+    kit.burst(t, 'highpass', 1100, 1, 0.09, between(0.9, 1.1))
+    kit.burst(t, 'lowpass', 1400, 0.55, 0.45)
+    kit.fall(t, 'sine', 150, 45, 0.14, kit.decay(t, 0.9, 0.22), 0.25)
   }
 
-  blast(): void {
+  blast(at?: Place): void {
     const t = this.now()
     if (t === null) return
-    this.burst(t, 'highpass', 700, 1.3, 0.12, between(0.75, 0.85))
-    this.burst(t, 'lowpass', 900, 1.1, 0.9, 0.8)
-    this.burst(t + 0.01, 'bandpass', 260, 0.9, 0.35, 0.6)
-    this.thump(t, 110, 28, 1.4, 0.42)
+    const kit = this.from(at)
+    kit.burst(t, 'highpass', 700, 1.3, 0.12, between(0.75, 0.85))
+    kit.burst(t, 'lowpass', 900, 1.1, 0.9, 0.8)
+    kit.burst(t + 0.01, 'bandpass', 260, 0.9, 0.35, 0.6)
+    kit.thump(t, 110, 28, 1.4, 0.42)
   }
 
-  rifle(): void {
+  rifle(at?: Place): void {
     const t = this.now()
     if (t === null) return
-    this.burst(t, 'highpass', 1800, 1.4, 0.06, 1.1)
-    this.burst(t, 'lowpass', 1200, 1, 1.1, 0.85)
-    this.thump(t, 150, 32, 1.2, 0.35)
+    const kit = this.from(at)
+    kit.burst(t, 'highpass', 1800, 1.4, 0.06, 1.1)
+    kit.burst(t, 'lowpass', 1200, 1, 1.1, 0.85)
+    kit.thump(t, 150, 32, 1.2, 0.35)
   }
 
   /** False: the forward stroke. */
@@ -114,6 +126,15 @@ export class SoundKit {
   /** The audio clock, or null while nothing can sound. */
   now(): number | null {
     return this.ctx?.state === 'running' ? this.ctx.currentTime : null
+  }
+
+  /** This kit, heard from a place. */
+  private from(at?: Place): this {
+    if (!at || !this.ecoute) return this
+    const { gain, pan } = this.ecoute(at)
+    const out = new GainNode(this.ctx!, { gain })
+    out.connect(new StereoPannerNode(this.ctx!, { pan })).connect(this.out)
+    return Object.create(this, { out: { value: out } })
   }
 
   private decay(t: number, peak: number, duration: number, floor = SILENT): GainNode {

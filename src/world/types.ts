@@ -674,10 +674,10 @@ export interface BatchOptions {
 export type FaceRange = [number, number, string]
 
 export interface BatchBuffer {
-  positions: number[]
-  colors: number[]
-  uvs: number[]
-  ranges: FaceRange[]
+  readonly positions: Float32Array
+  readonly colors: Float32Array
+  readonly uvs: Float32Array
+  readonly ranges: FaceRange[]
 }
 
 /** Gathers simple shapes and makes one mesh for each material kind. Boxes and cylinders stand on their y. */

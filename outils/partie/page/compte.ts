@@ -84,7 +84,7 @@ export class Compte {
 
   private mesurerImage(): void {
     const { jeu, chiffres } = this
-    if (jeu.cine || jeu.ui.open || !jeu.pret) return
+    if (__reglages.carteGraphique !== 'tout' || jeu.cine || jeu.ui.open || !jeu.pret) return
     const part = partNoire(jeu.P)
     if (part > (chiffres.noir?.part ?? -1)) chiffres.noir = { part, ou: lieuDe(jeu) }
   }

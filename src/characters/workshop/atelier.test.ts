@@ -24,8 +24,8 @@ class Ouvrier {
     this.recus.push(request)
   }
 
-  rendre(retouche = false) {
-    const { id, spec, opts, badge } = this.recus[this.recus.length - 1]
+  rendre(retouche = false, nth = this.recus.length - 1) {
+    const { id, spec, opts, badge } = this.recus[nth]
     const build = computeCharacter(spec, opts, badge)
     const bmp = { width: 128, height: 128, close() {} }
     for (const texture of [build.map, build.finishMap]) {
@@ -94,6 +94,20 @@ describe('an order', () => {
     two.rendre()
     expect(one.recus.map(({ spec }) => spec.id)).toEqual(['A', 'E'])
     expect(two.recus.map(({ spec }) => spec.id)).toEqual(['B', 'F', 'C'])
+  })
+
+  it('is handed out at once when the page will be blocked, and answered in order', async () => {
+    const atelier = ouvrir(2)
+    const builds = ['A', 'B', 'C', 'D', 'E'].map(id => atelier.preparer(personne(id), PETIT))
+    atelier.distribuer()
+    const [one, two] = Ouvrier.tous
+    expect(one.recus.map(({ spec }) => spec.id)).toEqual(['A', 'C', 'E'])
+    expect(two.recus.map(({ spec }) => spec.id)).toEqual(['B', 'D'])
+    atelier.preparer(personne('F'), PETIT)
+    for (const nth of [0, 1, 2]) one.rendre(false, nth)
+    for (const nth of [0, 1]) two.rendre(false, nth)
+    expect((await Promise.all(builds)).map(build => build?.spec.id)).toEqual(['A', 'B', 'C', 'D', 'E'])
+    expect(one.recus[3].spec.id).toBe('F')
   })
 
   it('is taken once, and only when it is finished', async () => {

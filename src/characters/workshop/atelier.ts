@@ -71,7 +71,8 @@ interface Job {
 
 interface Hand {
   worker: Worker
-  job: Job | null
+  /** What it has been given, in the order in which it answers. */
+  jobs: Job[]
 }
 
 /** A page has one, below; tests and benchmarks make their own. */
@@ -97,7 +98,7 @@ export class Atelier {
     this.hands = []
     try {
       while (this.hands.length < this.settings.ouvriers) {
-        const hand: Hand = { worker: embaucher(), job: null }
+        const hand: Hand = { worker: embaucher(), jobs: [] }
         this.hands.push(hand)
         hand.worker.onmessage = event => this.onWorkerReply(hand, event.data)
         const broken = (event: Event) => {
@@ -109,6 +110,19 @@ export class Atelier {
       }
     } catch (error) {
       this.eteindre(error)
+    }
+  }
+
+  /**
+   * Before the page is blocked for seconds: everybody on order is handed out, so that no worker waits for the page to
+   * give it the next. Who is urgent later on comes after them.
+   */
+  distribuer(): void {
+    const { hands } = this
+    if (!hands?.length) return
+    while (this.file.length > 0) {
+      const least = hands.reduce((a, b) => (b.jobs.length < a.jobs.length ? b : a))
+      this.give(least, this.file.shift()!)
     }
   }
 
@@ -192,7 +206,7 @@ export class Atelier {
       prets: jobs.filter(job => job.F).length,
       file: this.file.length,
       ouvriers: this.hands?.length ?? 0,
-      occupes: this.hands?.filter(hand => hand.job).length ?? 0,
+      occupes: this.hands?.filter(hand => hand.jobs.length > 0).length ?? 0,
       ids: jobs.map(({ spec, opts, monstre }) => [spec.id, opts.textureSize, monstre].join('|')),
     }
   }
@@ -214,14 +228,18 @@ export class Atelier {
 
   private dispatch(): void {
     for (const hand of this.hands ?? []) {
-      if (hand.job) continue
+      if (hand.jobs.length > 0) continue
       const job = this.file.shift()
       if (!job) return
-      hand.job = job
-      job.envoye = true
-      const { id, spec, opts, badge, monstre } = job
-      hand.worker.postMessage({ id, spec, opts, badge: badge.text, monstre } satisfies BuildRequest)
+      this.give(hand, job)
     }
+  }
+
+  private give(hand: Hand, job: Job): void {
+    hand.jobs.push(job)
+    job.envoye = true
+    const { id, spec, opts, badge, monstre } = job
+    hand.worker.postMessage({ id, spec, opts, badge: badge.text, monstre } satisfies BuildRequest)
   }
 
   /** Lets go of the oldest when too many are kept; what a worker is busy with stays. */
@@ -242,8 +260,7 @@ export class Atelier {
 
   private onWorkerReply(hand: Hand, reply: BuildReply): void {
     if ('pret' in reply) return
-    const { job } = hand
-    hand.job = null
+    const job = hand.jobs.shift()
     this.dispatch()
     if (job?.id !== reply.id) return
     if (!reply.ok) {
@@ -318,6 +335,7 @@ const atelier = new Atelier(ATELIER, workers > 0)
 export const { mesures } = atelier
 export const atelierActif = atelier.atelierActif.bind(atelier)
 export const chauffer = atelier.chauffer.bind(atelier)
+export const distribuer = atelier.distribuer.bind(atelier)
 export const preparer = atelier.preparer.bind(atelier)
 export const prendre = atelier.prendre.bind(atelier)
 export const pret = atelier.pret.bind(atelier)

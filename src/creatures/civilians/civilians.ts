@@ -295,9 +295,13 @@ export class Civilians {
   private prepareNext(): void {
     const { inSights, list } = this
     this.inSights = null
-    if (inSights && isLazy(inSights.shooter)) return void this.prepare(inSights)
-    const next = list.find(h => isLazy(h.shooter) && this.alive(h) && this.isInDanger(h))
-    if (next) this.prepare(next)
+    const next =
+      inSights && isLazy(inSights.shooter)
+        ? inSights
+        : list.find(h => isLazy(h.shooter) && !h.ami && this.alive(h) && this.isInDanger(h))
+    // Built, but not put in place: whoever has a real one counts as wounded, and leaves his work.
+    const lazy = next && asLazy(next.shooter)
+    if (lazy) (lazy.next ??= this.shooterFor(next.c)).syncStep()
   }
 
   private isInDanger({ c }: Human): boolean {

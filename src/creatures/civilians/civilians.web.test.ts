@@ -7,7 +7,7 @@ import { whole } from '../dev/essai-horde'
 import { People } from '../people'
 import type { CivilianRecord, MonsterRecord } from '../types'
 import { clipFor } from './body'
-import { isLazy } from './lazy-shooter'
+import { asLazy, isLazy } from './lazy-shooter'
 
 /** With one monster that stays where it is put. */
 function scene(x: number, z: number) {
@@ -204,7 +204,7 @@ test('who may be hurt soon has his insides before he needs them, a slice in each
   })
   await people.load()
   const [near, far] = people.list.map(npc => civ.adopt(npc))
-  const ready = () => [near, far].map(h => !isLazy(h.shooter))
+  const ready = () => [near, far].map(h => asLazy(h.shooter)?.next?.syncStep() === false)
   live(2)
   expect(ready()).toEqual([false, false])
   moveTo(10, 14)

@@ -1,5 +1,5 @@
 // The way in for the engine, the game and the map viewer.
 export { buildMachete, MACHETE_HOLD } from './belongings'
-export { People } from './people'
+export { orderPeople, People, type ProjectSheets } from './people'
 export { stillPose } from './routines'
 export { floorId, stepAside, turnTowards } from './steering'

@@ -9,7 +9,7 @@ import type { BuildOptions } from '../../characters/types'
 import { preparer, pret } from '../../characters/workshop/atelier'
 import { DEGREES } from '../../shared/maths'
 import { hashStr, uniform } from '../../shared/random'
-import type { MapItem, MapWorld, PushingBody } from '../../world/types'
+import type { MapDocument, MapItem, MapWorld, PushingBody } from '../../world/types'
 import { installPallor } from '../../wounds/blood/vitals'
 import type { Airlock, Conversation, MapNpc, PositionXZ } from '../types'
 import { abandonAirlock } from './airlock'
@@ -27,6 +27,10 @@ const NPC_CLIPS = ['mx.crouch', 'mx.pickup', 'mx.talk', 'mx.talk_2', 'mx.talk_f'
 /** Metres behind who is tied to it. */
 const STAKE_BEHIND = 0.32
 const SUIT_PICTURE = 512
+const BUILD: BuildOptions = { detail: 'normal', textureSize: 256 }
+
+/** The project's sheets by id; without them everybody is drawn by chance. */
+export type ProjectSheets = ReadonlyMap<string, unknown>
 
 export interface PeopleOptions {
   build?: BuildOptions
@@ -34,6 +38,17 @@ export interface PeopleOptions {
   parent?: Object3D
   /** Other walkers, to be avoided; the first one is followed. */
   others?: () => readonly PositionXZ[]
+  /** As `orderPeople` answers them. */
+  sheets?: ProjectSheets
+}
+
+/** The workers build a map's people while the page builds the map. In the order in which `load` will ask for them. */
+export async function orderPeople({ items }: MapDocument): Promise<ProjectSheets> {
+  const sheets = await projectSheets()
+  for (const item of items) {
+    if (item.type === 'npc') preparer(npcSheet(item, sheets), npcBuild(item, sheets, BUILD)).catch(() => {})
+  }
+  return sheets
 }
 
 export class People implements Site {
@@ -49,13 +64,14 @@ export class People implements Site {
   readonly list: MapNpc[] = []
   convs: Conversation[] = []
   /** The project's sheets by id; from the moment they are there, people may be added. */
-  persos: Map<string, unknown> | null = null
+  persos: ProjectSheets | null = null
   /** Everybody of the map has been added. */
   ready = false
   disposed = false
   time = 0
   /** Guards so far whose weapon the map left open: every second one gets a pistol. */
   posted = 0
+  private readonly sheets: ProjectSheets | undefined
   private readonly pushing = new WeakMap<MapNpc, PushingBody>()
   private readonly pushers: PushingBody[] = []
 
@@ -65,15 +81,12 @@ export class People implements Site {
 
   constructor(
     readonly W: MapWorld,
-    {
-      build = { detail: 'normal', textureSize: 256 },
-      parent = W.group,
-      others = () => [],
-    }: PeopleOptions = {},
+    { build = BUILD, parent = W.group, others = () => [], sheets }: PeopleOptions = {},
   ) {
     this.build = build
     this.parent = parent
     this.others = others
+    this.sheets = sheets
     this.npcs = W.map.items.filter(item => item.type === 'npc')
     const site = surveySite(W)
     this.center = site.center
@@ -88,17 +101,21 @@ export class People implements Site {
 
   /** The workers build everybody at once; the page adds one in each turn of the event loop. */
   async load(progress?: (done: number, total: number) => void): Promise<void> {
-    this.persos = await projectSheets()
+    this.persos = this.sheets ?? (await projectSheets())
     for (const clip of NPC_CLIPS) loadMixamo(clip).catch(() => {})
-    const builds = this.npcs.map(item => this.preparer(item).catch(() => null))
+    const order = (item: MapItem) => preparer(npcSheet(item, this.persos), this.buildOf(item))
+    const builds = this.npcs.map(order)
     for (const [i, item] of this.npcs.entries()) {
-      if (!this.disposed) await builds[i]
+      if (!this.disposed) await builds[i].catch(() => null)
       if (this.disposed) return
       try {
         this.add(item)
       } catch (error) {
         console.warn(`personnage « ${item.name || item.id} » ignoré`, error)
       }
+      // Who has the same sheet was promised the same build, and it is gone.
+      const twin = builds.indexOf(builds[i], i + 1)
+      if (twin > 0 && !this.pret(this.npcs[twin])) builds[twin] = order(this.npcs[twin])
       progress?.(i + 1, this.npcs.length)
       await new Promise(resume => setTimeout(resume))
     }
@@ -115,14 +132,8 @@ export class People implements Site {
     return pret(npcSheet(item, this.persos), this.buildOf(item))
   }
 
-  /**
-   * Enemies are meant to be shot: their insides are worked out with their bodies. A suit bears a number, which takes
-   * a finer picture to be read.
-   */
   buildOf(item: MapItem): BuildOptions {
-    const suit = npcSheet(item, this.persos).outfit.top.style === 'hazmat'
-    const build = suit ? { ...this.build, textureSize: SUIT_PICTURE } : this.build
-    return item.behavior === 'hostile' ? { ...build, interieur: true } : build
+    return npcBuild(item, this.persos, this.build)
   }
 
   add(item: MapItem): MapNpc {
@@ -294,8 +305,17 @@ export class People implements Site {
   }
 }
 
-/** Empty when they can't be had: everybody is then drawn by chance. */
-async function projectSheets(): Promise<Map<string, unknown>> {
+/**
+ * Enemies are meant to be shot: their insides are worked out with their bodies. A suit bears a number, which takes
+ * a finer picture to be read.
+ */
+function npcBuild(item: MapItem, sheets: ProjectSheets | null, build: BuildOptions): BuildOptions {
+  const suit = npcSheet(item, sheets).outfit.top.style === 'hazmat'
+  const own = suit ? { ...build, textureSize: SUIT_PICTURE } : build
+  return item.behavior === 'hostile' ? { ...own, interieur: true } : own
+}
+
+async function projectSheets(): Promise<ProjectSheets> {
   try {
     const reply = await fetch('./api/personnages', { cache: 'no-store' })
     const characters: ProjectCharacter[] = reply.ok ? await reply.json() : []

@@ -3,6 +3,7 @@
 
 import { type HemisphereLight, Vector2, type Vector3, Vector4 } from 'three'
 import type { Character } from '../../characters/types'
+import { remembered } from '../../shared/kept'
 import { clamp, TAU } from '../../shared/maths'
 import { between, pick } from '../../shared/random'
 import { mapWeather, RAIN_UNIFORMS } from '../../world/outdoors/weather'
@@ -23,7 +24,7 @@ export const PUDDLE_PASSES: FinalHooks = { puddles }
 function puddles(world: MapWorld): void {
   if (!rainWetness(world)) return
   const start = performance.now()
-  const field = computePuddleField(world, mapWeather(world.map))
+  const field = remembered('flaques', () => computePuddleField(world, mapWeather(world.map)))
   if (!field) return
   const uniforms: PuddleUniforms = {
     uRain: RAIN_UNIFORMS.uRain,

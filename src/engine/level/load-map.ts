@@ -43,9 +43,8 @@ import { seeThroughObjects, WorldSight } from './world-sight'
 const NEW_MESHES_EVERY = 60
 
 /** Once for each load of the page: going to another map loads the page again. */
-export async function loadWorld(id: string, vp: Viewport): Promise<WorldRuntime> {
+export async function loadWorld(map: MapDocument, vp: Viewport): Promise<WorldRuntime> {
   installGpuPainter(vp.renderer)
-  const map = await fetchMap(id)
   setRenderMode(new URLSearchParams(location.search).get('rendu') ?? 'final')
   await preloadMapModels(
     map,
@@ -57,7 +56,7 @@ export async function loadWorld(id: string, vp: Viewport): Promise<WorldRuntime>
   return world
 }
 
-async function fetchMap(id: string): Promise<MapDocument> {
+export async function fetchMap(id: string): Promise<MapDocument> {
   const answer = await fetch(`./api/cartes/${encodeURIComponent(id)}`, { cache: 'no-store' }).catch(
     () => null,
   )

@@ -19,7 +19,7 @@ const LIGHT_REACH = 13
 const MARGIN = 1.5
 const MAP_SHADOWS = 25
 
-const randomSeed = () => Math.floor(Math.random() * 1e9)
+export const randomSeed = () => Math.floor(Math.random() * 1e9)
 
 export class TargetRange implements Api {
   constructor(private readonly engine: Engine) {

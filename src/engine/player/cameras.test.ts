@@ -122,6 +122,11 @@ it('stays out of a staircase, and hangs over the steps that he comes down', () =
   flight.rot = 180
   film(1)
   expect(camera.position.z, 'before its high end').toBeGreaterThan(-0.6)
+  // One that passes behind him is no way for the camera.
+  Object.assign(flight, { rot: 90, y: -3, e1: 5.2 })
+  film(2)
+  expect(camera.position.z, 'before its side').toBeGreaterThan(-2)
+  expect(camera.position.y).toBeLessThan(2.3)
   expect(root.position.z).toBe(0)
 })
 

@@ -345,7 +345,9 @@ export class Cameras implements Api {
     if (!stairs?.length) return
     const { y } = eye
     const above = aboveSteps(stairs, eye)
-    const wanted = above < STAIRS.over && above > -STAIRS.climb ? STAIRS.over - above : 0
+    const comesDown =
+      above < STAIRS.over && above > -STAIRS.climb && stairs.some(flight => isOnWay(flight, head))
+    const wanted = comesDown ? STAIRS.over - above : 0
     eye.y = y + wanted
     const climb = wanted && this.blockedAt(head, eye) === null ? wanted : 0
     this.climb = Math.max(climb, this.climb * (1 - damp(WALL.out, step)))
@@ -418,6 +420,13 @@ function aboveSteps(stairs: readonly StairsRecord[], { x, y, z }: Vector3): numb
     if (y > (e1 > e0 ? e0 : top - STAIRS.slab) && y < top + 2) return y - top
   }
   return Infinity
+}
+
+/** On the flight, or before its low end as far as the camera hangs behind him. */
+function isOnWay(flight: StairsRecord, { x, z }: Vector3): boolean {
+  const [lx, lz] = toBuildingLocal(flight, x, z)
+  const down = flight.e1 > flight.e0 ? lz : -lz
+  return Math.abs(lx) < flight.w / 2 && Math.abs(down - EXPLORE.dist / 2) < (flight.d + EXPLORE.dist) / 2
 }
 
 function mirrored(v: Vector3, sign: number): Vector3 {

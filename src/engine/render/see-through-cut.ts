@@ -40,7 +40,7 @@ export const CROWNS = {
 }
 
 /** Metres round the camera in which people go: it would look into a cap, a collar or a sleeve. */
-export const BODIES = { near: 0.35, k: 0.94 }
+export const BODIES = { near: 0.25, k: 0.94 }
 
 const LOW = /grass|buisson|ronces|fougères|herbes/
 

@@ -10,6 +10,7 @@ import {
   type Object3D,
   type Scene,
   type SkinnedMesh,
+  type Sprite,
   Vector2,
   Vector3,
   Vector4,
@@ -183,7 +184,13 @@ export function installOcclusionDither(
 export function fadeAtLens(him: Object3D, world: MapWorld, { uOccA }: OcclusionUniforms, eyes: () => number) {
   const uniforms = { ...occlusionUniforms(), uOccA }
   const known = new WeakSet<Material>()
-  const search = () => him.traverse(object => thin(object, uniforms, known, () => true))
+  /** The small lights on his guns, which can't be thinned. */
+  const lights = new Map<Object3D, boolean>()
+  const search = () =>
+    him.traverse(object => {
+      thin(object, uniforms, known, () => true)
+      if ((object as Sprite).isSprite && !lights.has(object)) lights.set(object, false)
+    })
   search()
   let since = 0
   world.anims.push((_time, step) => {
@@ -193,8 +200,19 @@ export function fadeAtLens(him: Object3D, world: MapWorld, { uOccA }: OcclusionU
       search()
     }
     uniforms.bodies.set(BODIES.near, BODIES.k * (1 - smoothstep(0.75, 0.95, eyes())))
+    const { x, y, z } = uOccA.value
+    for (const [light, hidden] of lights) {
+      const hide =
+        eyes() < 0.3 && _at.setFromMatrixPosition(light.matrixWorld).distanceTo(_eye.set(x, y, z)) < 0.5
+      if (hide === hidden) continue
+      lights.set(light, hide)
+      light.layers.mask = hide ? 0 : 1
+    }
   })
 }
+
+const _at = new Vector3()
+const _eye = new Vector3()
 
 function thin(
   object: Object3D,

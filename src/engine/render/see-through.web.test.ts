@@ -176,10 +176,10 @@ it('lets his head fade from his own sight, and hides him whole behind a scope', 
     for (const anim of world.anims) anim(0, 0.01)
     return open(scene, camera, 16)
   }
-  expect(chest(-1.6)).toBeGreaterThan(0.9)
+  expect(chest(-1.7)).toBeGreaterThan(0.9)
   expect(chest(1)).toBe(0)
   eyes = 1
-  expect(chest(-1.6)).toBe(0)
+  expect(chest(-1.7)).toBe(0)
 
   const { mesh } = dada
   mesh.layers.mask = 5

@@ -1,5 +1,5 @@
 // Damage of every kind, done to the stored game and to the list of saves, then read by the game and played on.
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { type Generator, pick, rngOf } from '../../shared/random'
 import { annoncer } from '../arrivee'
 import { sessionDEssai } from '../dev/faux-moteur'
@@ -20,7 +20,7 @@ const DEGATS = 1000
 const PAS = 0.25
 const VALEURS = [null, 'x', '', -1, 1e12, 0.5, true, {}, [], [null], { id: 3 }]
 
-beforeEach(() => localStorage.clear())
+afterEach(() => localStorage.clear())
 
 /** With every field that a play-through ever has. */
 function partieRiche(): GameState {

@@ -1,4 +1,4 @@
-// The layer that covers every page load, with the seal or with the door just passed, and the waits that hold it
+// The layer that covers every page load, with the seal or first with the door just passed, and the waits that hold it
 // there until a map's first frame is ready.
 
 import type { PlayerApi } from '../../engine/types'
@@ -42,13 +42,9 @@ export function startLoadingScreen(): void {
   classesRacine().toggle('porte', !!passee)
   if (passee) {
     porte = startDoorTransition(element, passee)
-    porte?.fin.then(jouee => {
-      if (jouee) return
-      oublierPorte()
-      startLoadingScreen()
-    })
-    return
+    porte.fin.then(jouee => jouee || oublierPorte())
   }
+  // Under the door as well, which uncovers it when the map takes longer.
   dessin = { toile: makeElement('canvas', 'fond'), film: bloc('film'), cle: '' }
   element.append(dessin.toile, dessin.film)
   element.classList.add('toile')

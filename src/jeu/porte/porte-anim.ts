@@ -11,6 +11,8 @@ import { DOOR_DURATION, DOOR_TIMELINE, horloge } from './temps'
 
 /** Milliseconds: before it gives up, before the boot goes on without it, before a freed worker is ended anyway. */
 const PATIENCE = { depart: 6000, amorce: 700, ouvrier: 800 }
+/** Milliseconds from its end until it uncovers the loading screen, unless the map is ready. */
+const RESTE_NOIR = 300
 /** Whoever stores anything under this key finds a picture for every 0.3 s in `__porte`. */
 const CLE_CAPTURES = 'vantorel.porte.images'
 const ENTRE_CAPTURES = 0.3
@@ -47,6 +49,8 @@ class Transition implements DoorTransition {
   private readonly options = readOptions()
   private readonly son: DoorSoundPlayer | null
   private toile = nouvelleToile()
+  /** When it was laid over the layer: its fading counts from there. */
+  private posee = horloge()
   private ouvrier: Worker | null = null
   private scene: DoorScene | null = null
   private image = 0
@@ -149,6 +153,7 @@ class Transition implements DoorTransition {
     const neuve = nouvelleToile()
     this.toile.replaceWith(neuve)
     this.toile = neuve
+    this.posee = horloge()
     try {
       const { scenePorte } = await import('./porte-scene')
       if (this.fini) return
@@ -186,6 +191,8 @@ class Transition implements DoorTransition {
     }
     son?.jouer(debut)
     const ecoule = horloge() - debut
+    const decouvre = debut + 1000 * DOOR_DURATION + RESTE_NOIR
+    this.toile.style.animationDelay = `${Math.round(decouvre - this.posee)}ms`
     this.dans(1000 * DOOR_DURATION - ecoule, () => this.finir(true))
     this.dans(1000 * DOOR_TIMELINE.libre - ecoule, promesses.visible.resolve)
   }

@@ -6,6 +6,7 @@ import type { MonsterRecord } from '../../creatures/types'
 import { canvas2d } from '../../shared/canvas'
 import { between } from '../../shared/random'
 import { canvasTexture } from '../../shared/texture'
+import { passingThings } from '../../world/scene/passing'
 import { translate } from '../etat/langue'
 import type { Cultist, Jeu, MapNpc } from '../types'
 import { estLibre, tous } from './gens'
@@ -83,7 +84,7 @@ export function muzzleSprite(): Sprite {
 export function muzzle({ W }: Jeu, position: Vector3): void {
   const sprite = muzzleSprite()
   sprite.position.copy(position)
-  W.group.add(sprite)
+  passingThings(W).add(sprite)
   setTimeout(() => sprite.removeFromParent(), ALLY_GUN.flash * 1000)
 }
 
@@ -138,9 +139,9 @@ function tirer(jeu: Jeu, { c, gunName = '' }: MapNpc, ennemi: Ennemi, cible: Vec
     jeu.baptises.alarm(ennemi)
   } else horde.hurt(shooter, bouche)
 
-  if (pompe) jeu.sound.blast()
-  else if (gunName.includes('carabine')) jeu.sound.rifle()
-  else jeu.sound.shot()
+  if (pompe) jeu.sound.blast(bouche)
+  else if (gunName.includes('carabine')) jeu.sound.rifle(bouche)
+  else jeu.sound.shot(bouche)
   jeu.muzzle(bouche)
 }
 

@@ -7,7 +7,7 @@ import { hasItem, saveCurrentGame } from '../etat/partie'
 import { describeDoor } from '../porte/description'
 import type { FactKey, InteractionTarget, Jeu } from '../types'
 import { INTERACTION_RADII } from './mesures'
-import { distanceADada, faitDePorte, sonEtage } from './presence'
+import { devantDada, distanceADada, faitDePorte, sonEtage } from './presence'
 import { nomDePorte, utiliser } from './serrures'
 
 /** The door on the other side bears the same name. */
@@ -15,7 +15,7 @@ export const doorName = (door: WorldDoor): string => door.item?.name || door.nam
 
 export function cibleDePorte(jeu: Jeu): InteractionTarget | null {
   for (const door of jeu.W.doors) {
-    if (!door.to || !sonEtage(jeu, door)) continue
+    if (!door.to || !sonEtage(jeu, door) || !devantDada(jeu, door.x, door.z)) continue
     if (distanceADada(jeu, door.x, door.z) <= INTERACTION_RADII.door) return proposer(jeu, door)
   }
   return null

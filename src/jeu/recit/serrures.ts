@@ -9,7 +9,7 @@ import { hasC4Key } from '../rencontres/c4-racines'
 import type { InteractionTarget, Jeu, LockRecord, Prompt } from '../types'
 import { agir, GESTE_DE_PORTE } from './gestes'
 import { INTERACTION_RADII, LOCK_SWING } from './mesures'
-import { distanceADada, sonEtage } from './presence'
+import { devantDada, distanceADada, sonEtage } from './presence'
 import { tourner } from './verrous'
 
 /** A gate takes this many times as long as a door. */
@@ -33,7 +33,7 @@ function cote({ P }: Jeu, lock: LockRecord, direction: Point2): number {
 
 export function cibleDeSerrure(jeu: Jeu): InteractionTarget | null {
   for (const lock of jeu.locked) {
-    if (lock.open || !sonEtage(jeu, lock.d)) continue
+    if (lock.open || !sonEtage(jeu, lock.d) || !devantDada(jeu, lock.x, lock.z)) continue
     if (distanceADada(jeu, lock.x, lock.z) <= (lock.reach ?? INTERACTION_RADII.door))
       return proposer(jeu, lock)
   }

@@ -78,7 +78,7 @@ function fire(jeu: Jeu, { p, h }: Cultist, d: number, cible: Vector3): void {
   const bouche = boucheDe(p)
   p.kick = 1
   jeu.muzzle(bouche)
-  jeu.sound.blast()
+  jeu.sound.blast(bouche)
   civ.noise(bouche, PORTEE_DU_BRUIT, 'coup de feu', h)
   jeu.baptises.noise(bouche)
   if (Math.random() < hitChance(d)) {

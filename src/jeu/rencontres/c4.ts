@@ -2,6 +2,7 @@
 import { Group, type Material, Mesh, MeshBasicMaterial, SphereGeometry, Vector3 } from 'three'
 import { between } from '../../shared/random'
 import { UP } from '../../shared/space'
+import { passingThings } from '../../world/scene/passing'
 import { translate } from '../etat/langue'
 import { saveCurrentGame } from '../etat/partie'
 import { bouton, gamepadActive } from '../interface/libelles'
@@ -83,7 +84,7 @@ export function detonate(jeu: Jeu): void {
   light.intensity = C4_TUNING.light
   if (jeu.boom) oublier(jeu, jeu.boom)
   jeu.boom = { age: 0, light, dust: nuage(at), debris: gravats(lock, at), sol: at.y - POSE.hauteur }
-  W.group.add(jeu.boom.dust, ...jeu.boom.debris.map(({ mesh }) => mesh))
+  passingThings(W).add(jeu.boom.dust, ...jeu.boom.debris.map(({ mesh }) => mesh))
 
   lock.open = true
   blowRootWall(lock)

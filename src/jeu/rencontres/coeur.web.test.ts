@@ -107,7 +107,7 @@ test('a root wall is blown from 6 m, before anything else that is on offer there
     { ...DEDANS, partie: gameAtChapter(6) },
   )
   const [mur] = jeu.locked
-  poser(20, 11)
+  poser(20, 11, Math.PI)
   await agir()
   expect([mur.open, mur.charge?.group.position.z]).toEqual([false, 10.25])
   poser(20, 15.9)

@@ -109,7 +109,7 @@ function tirer(jeu: Jeu, p: MapNpc, { c, shooter }: MonsterRecord, cible: Vector
   const sens = cible.clone().sub(bouche).normalize()
   p.kick = 1
   jeu.muzzle(bouche)
-  jeu.sound.rifle()
+  jeu.sound.rifle(bouche)
   shooter.fireRay(bouche.clone(), sens.clone(), COUP_DE_GRACE.force)
   const dir = sens.applyQuaternion(c.mesh.getWorldQuaternion(new Quaternion()).invert())
   shooter.reactor?.kill({ point: c.mesh.worldToLocal(cible.clone()), dir, strength: 0.6, head: 0.3 })

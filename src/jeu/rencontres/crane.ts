@@ -5,6 +5,7 @@ import { randomSeed } from '../../creatures/monsters/recipe'
 import { bearing, groundDistance } from '../../creatures/monsters/senses'
 import { clamp, saturate } from '../../shared/maths'
 import { between } from '../../shared/random'
+import { passingThings } from '../../world/scene/passing'
 import type { MapItem } from '../../world/types'
 import { translate } from '../etat/langue'
 import { montrer } from '../recit/gens'
@@ -156,7 +157,7 @@ export class CraneFight implements T.CraneFight {
       const [tot, tard] = LASH_TUNING.every[this.phase - 1]
       this.lashT = between(tot, tard)
       const lash = new Lash(this.center, dada.clone().setY(dada.y + 1.1))
-      W.group.add(lash.mesh)
+      passingThings(W).add(lash.mesh)
       this.lashes.push(lash)
     }
     for (const lash of this.lashes) {

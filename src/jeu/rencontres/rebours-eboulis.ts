@@ -3,6 +3,7 @@
 import { BoxGeometry, CircleGeometry, type Material, Mesh, MeshBasicMaterial, Vector3 } from 'three'
 import { pointInPolygon, saturate, TAU } from '../../shared/maths'
 import { between } from '../../shared/random'
+import { passingThings } from '../../world/scene/passing'
 import type { MapItem } from '../../world/types'
 import { distanceADada, elevationDe, sonEtage } from '../recit/presence'
 import type { Jeu } from '../types'
@@ -129,7 +130,7 @@ export class Eboulis {
     )
     ombre.scale.setScalar(poutre ? 0.7 : 1.4 * a)
     ombre.position.copy(at).setY(sol + 0.03)
-    this.jeu.W.group.add(mesh, ombre)
+    passingThings(this.jeu.W).add(mesh, ombre)
     const size = poutre ? 0.25 : a
     this.rocks.push({ mesh, ombre, v: new Vector3(), size, sol, depart: at.y, spin: autour(4), repos: false })
   }
@@ -164,7 +165,7 @@ export class Eboulis {
       mesh.position.copy(position).setY(depart)
       mesh.scale.setScalar(size)
       const v = new Vector3().setFromCylindricalCoords(between(1.5, 4.5), between(0, TAU), between(1.5, 4))
-      this.jeu.W.group.add(mesh)
+      passingThings(this.jeu.W).add(mesh)
       this.rocks.push({ mesh, ombre: null, v, size, sol, depart, spin: autour(7), repos: false })
     }
   }

@@ -2,9 +2,10 @@
 // needs no blending. A million texels, so the graphics card has a twin of the formula.
 
 import type { Texture } from 'three'
-import type { Context2D } from '../../shared/canvas'
+import { type Context2D, canvas2d } from '../../shared/canvas'
 import { saturate } from '../../shared/maths'
 import { canvasTexture } from '../../shared/texture'
+import { keepPicture, restorePicture } from '../../world/textures/kept-pictures'
 import {
   type FbmSpec,
   fbmSpec,
@@ -18,11 +19,21 @@ import { lerpRgb, noisesOf } from '../manoir-tex'
 const BAYER = [0, 8, 2, 10, 12, 4, 14, 6, 3, 11, 1, 9, 15, 7, 13, 5]
 const CHALK: Rgb = [232, 224, 204]
 
-/** `layers` are blood, wash and chalk; the first one's canvas becomes the texture's. `K` is pixels a metre. */
-export function wornSigil(key: string, n: number, layers: Context2D[], K: number, hole: number): Texture {
-  const [ctx] = layers
-  const size = ctx.canvas.width
-  const images = layers.map(layer => layer.getImageData(0, 0, size, size))
+/** `drawLayers` answers blood, wash and chalk, each `size` pixels wide. `K` is pixels a metre. */
+export function wornSigil(
+  key: string,
+  n: number,
+  size: number,
+  drawLayers: () => Context2D[],
+  K: number,
+  hole: number,
+): Texture {
+  const { canvas, ctx } = canvas2d(size, size)
+  const texture = canvasTexture(canvas, { name: key })
+  texture.anisotropy = 4
+  if (restorePicture(key, ctx)) return texture
+
+  const images = drawLayers().map(layer => layer.getImageData(0, 0, size, size))
   const f = [fbmSpec(3961 + n, 6, 4), fbmSpec(3962 + n, 40, 2), fbmSpec(3963 + n, 14, 3)]
   const compose = composer(images, f, hole * K)
   const reference = () => {
@@ -37,10 +48,11 @@ export function wornSigil(key: string, n: number, layers: Context2D[], K: number
   }
   const job = () => ({ mode: 'sceau', p: [[size / 2, K, hole]], f, e: images.map(painterInputTexture) })
 
-  const texture = canvasTexture(ctx.canvas, { name: key })
-  texture.anisotropy = 4
-  if (!queuePainterJob(key, ctx.canvas, texture, size, size, job, reference, sample))
-    ctx.putImageData(reference(), 0, 0)
+  if (!queuePainterJob(key, canvas, texture, size, size, job, reference, sample)) {
+    const image = reference()
+    ctx.putImageData(image, 0, 0)
+    keepPicture(key, image)
+  }
   return texture
 }
 

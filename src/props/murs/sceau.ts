@@ -66,22 +66,28 @@ export function sigilTexture(n: number, radius: number, hole: number): Texture {
 
   const size = n === 0 ? 1024 : 512
   const K = size / (2 * radius)
+  const layers = () =>
+    drawLayers({ radius, pupil: hole > 0 ? hole + 0.48 : 0.2 * radius, K, G: rng(3960 + n) }, size, hole)
+  const texture = wornSigil(key, n, size, layers, K, hole)
+  _textures.set(key, texture)
+  return texture
+}
+
+/** Blood, wash and chalk. */
+function drawLayers(sigil: Sigil, size: number, hole: number): Context2D[] {
+  const { K } = sigil
   const [blood, wash, chalk] = Array.from({ length: 3 }, () => {
     const { ctx } = canvas2d(size, size)
     ctx.setTransform(K, 0, 0, K, size / 2, size / 2)
     ctx.lineCap = ctx.lineJoin = 'round'
     return new Brush(ctx, size, size)
   })
-  const sigil: Sigil = { radius, pupil: hole > 0 ? hole + 0.48 : 0.2 * radius, K, G: rng(3960 + n) }
   bloodStar(blood, sigil)
   spatters(blood, sigil)
   eye(blood, wash, sigil, hole > 0)
   chalkLines(chalk.ctx, sigil)
   ringText(chalk.ctx, sigil)
-
-  const texture = wornSigil(key, n, [blood.ctx, wash.ctx, chalk.ctx], K, hole)
-  _textures.set(key, texture)
-  return texture
+  return [blood.ctx, wash.ctx, chalk.ctx]
 }
 
 function starPath(ctx: Context2D, cx: number, cy: number, outer: number, inner: number): void {

@@ -92,6 +92,7 @@ const _a = new Vector3()
 const _b = new Vector3()
 const _c = new Vector3()
 const _color = new Color()
+const _uv = new Float64Array(6)
 const _position = new Vector3()
 const _turn = new Quaternion()
 const _angles = new Euler()
@@ -105,8 +106,56 @@ const _up = new Vector3()
 
 const UNIT_BOX = new BoxGeometry(1, 1, 1)
 
+/** The corners of a kind's triangles so far. Lists of single numbers would take a village's build seconds longer. */
+class Corners implements BatchBuffer {
+  readonly ranges: FaceRange[] = []
+  count = 0
+  private position = new Float32Array(3 * 384)
+  private color = new Float32Array(3 * 384)
+  private uv = new Float32Array(2 * 384)
+
+  get positions(): Float32Array {
+    return this.position.subarray(0, 3 * this.count)
+  }
+  get colors(): Float32Array {
+    return this.color.subarray(0, 3 * this.count)
+  }
+  get uvs(): Float32Array {
+    return this.uv.subarray(0, 2 * this.count)
+  }
+
+  /** Makes room for so many more. */
+  expect(more: number): void {
+    let room = this.uv.length / 2
+    if (this.count + more <= room) return
+    while (room < this.count + more) room *= 2
+    const grown = (old: Float32Array, size: number) => {
+      const array = new Float32Array(room * size)
+      array.set(old)
+      return array
+    }
+    this.position = grown(this.position, 3)
+    this.color = grown(this.color, 3)
+    this.uv = grown(this.uv, 2)
+  }
+
+  add({ x, y, z }: Vector3, r: number, g: number, b: number, u: number, v: number): void {
+    const { position, color, uv } = this
+    const at = 3 * this.count
+    position[at] = x
+    position[at + 1] = y
+    position[at + 2] = z
+    color[at] = r
+    color[at + 1] = g
+    color[at + 2] = b
+    uv[2 * this.count] = u
+    uv[2 * this.count + 1] = v
+    this.count++
+  }
+}
+
 export class BatchBuilder {
-  readonly buf = new Map<string, BatchBuffer>()
+  readonly buf = new Map<string, Corners>()
   readonly stack = [new Matrix4()]
   /** The map item that what is drawn now belongs to. */
   id: string | null = null
@@ -150,9 +199,10 @@ export class BatchBuilder {
     const keptUv = opts.uv === 'keep' ? uv : undefined
     const repeat = TILE_METRES.get(tileKind(kind)) ?? 2
     const buffer = this.bufferOf(kind)
-    const begin = buffer.positions.length / 9
+    const begin = buffer.count / 3
     const { index } = geometry
     const count = index ? index.count : position!.count
+    buffer.expect(count)
 
     for (let i = 0; i + 2 < count; i += 3) {
       const ia = index ? index.getX(i) : i
@@ -161,19 +211,20 @@ export class BatchBuilder {
       _a.fromBufferAttribute(position!, ia).applyMatrix4(matrix)
       _b.fromBufferAttribute(position!, ib).applyMatrix4(matrix)
       _c.fromBufferAttribute(position!, ic).applyMatrix4(matrix)
-      buffer.positions.push(_a.x, _a.y, _a.z, _b.x, _b.y, _b.z, _c.x, _c.y, _c.z)
-      if (own) {
-        for (const k of [ia, ib, ic]) buffer.colors.push(r * own.getX(k), g * own.getY(k), b * own.getZ(k))
-      } else {
-        buffer.colors.push(r, g, b, r, g, b, r, g, b)
-      }
-      if (keptUv) {
-        for (const k of [ia, ib, ic]) buffer.uvs.push(keptUv.getX(k), keptUv.getY(k))
-      } else {
-        project(buffer.uvs, repeat)
+      if (!keptUv) project(repeat)
+      for (let n = 0; n < 3; n++) {
+        const k = n === 0 ? ia : n === 1 ? ib : ic
+        buffer.add(
+          n === 0 ? _a : n === 1 ? _b : _c,
+          own ? r * own.getX(k) : r,
+          own ? g * own.getY(k) : g,
+          own ? b * own.getZ(k) : b,
+          keptUv ? keptUv.getX(k) : _uv[2 * n],
+          keptUv ? keptUv.getY(k) : _uv[2 * n + 1],
+        )
       }
     }
-    this.credit(buffer.ranges, begin, buffer.positions.length / 9)
+    this.credit(buffer.ranges, begin, buffer.count / 3)
     return this
   }
 
@@ -253,7 +304,7 @@ export class BatchBuilder {
     const group = new Group()
     group.name = name
     for (const [kind, buffer] of this.buf) {
-      if (!buffer.positions.length) continue
+      if (buffer.count === 0) continue
       const geometry = new Geometry()
       geometry.setAttribute('position', new Float32BufferAttribute(buffer.positions, 3))
       geometry.setAttribute('uv', new Float32BufferAttribute(buffer.uvs, 2))
@@ -270,10 +321,10 @@ export class BatchBuilder {
     return group
   }
 
-  private bufferOf(kind: string): BatchBuffer {
+  private bufferOf(kind: string): Corners {
     let buffer = this.buf.get(kind)
     if (!buffer) {
-      buffer = { positions: [], colors: [], uvs: [], ranges: [] }
+      buffer = new Corners()
       this.buf.set(kind, buffer)
     }
     return buffer
@@ -420,8 +471,8 @@ function transform(
   return _local.compose(_position.set(x, y, z), _turn, _scale.set(sx, sy, sz))
 }
 
-/** Texture coordinates of the triangle in _a, _b, _c, seen along its normal's largest component. */
-function project(uvs: number[], repeat: number): void {
+/** Texture coordinates of the triangle in _a, _b, _c, seen along its normal's largest component, into _uv. */
+function project(repeat: number): void {
   const cbx = _c.x - _b.x
   const cby = _c.y - _b.y
   const cbz = _c.z - _b.z
@@ -431,11 +482,14 @@ function project(uvs: number[], repeat: number): void {
   const nx = Math.abs(cby * abz - cbz * aby)
   const ny = Math.abs(cbz * abx - cbx * abz)
   const nz = Math.abs(cbx * aby - cby * abx)
-  if (ny >= nx && ny >= nz) {
-    uvs.push(_a.x / repeat, _a.z / repeat, _b.x / repeat, _b.z / repeat, _c.x / repeat, _c.z / repeat)
-  } else if (nx >= nz) {
-    uvs.push(_a.z / repeat, _a.y / repeat, _b.z / repeat, _b.y / repeat, _c.z / repeat, _c.y / repeat)
-  } else {
-    uvs.push(_a.x / repeat, _a.y / repeat, _b.x / repeat, _b.y / repeat, _c.x / repeat, _c.y / repeat)
-  }
+  const flat = ny >= nx && ny >= nz
+  const sideways = !flat && nx >= nz
+  unwrap(0, _a, repeat, flat, sideways)
+  unwrap(2, _b, repeat, flat, sideways)
+  unwrap(4, _c, repeat, flat, sideways)
+}
+
+function unwrap(at: number, { x, y, z }: Vector3, repeat: number, flat: boolean, sideways: boolean): void {
+  _uv[at] = (sideways ? z : x) / repeat
+  _uv[at + 1] = (flat ? z : y) / repeat
 }

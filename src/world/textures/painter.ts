@@ -22,6 +22,7 @@ import {
 } from 'three'
 import { type AnyCanvas, context2d, readPixels } from '../../shared/canvas'
 import { rng } from '../../shared/random'
+import { keepPicture } from './kept-pictures'
 import { PAINTER_MAIN, PAINTER_PRELUDE } from './painter-prelude'
 
 /** The arguments of one `fbm`: seed, base, octaves. */
@@ -283,6 +284,7 @@ function releaseGpuPainter(): void {
 function remplir(entree: Entree, image: ImageData): void {
   context2d(entree.canvas).putImageData(image, 0, 0)
   entree.texture.needsUpdate = true
+  keepPicture(entree.key, image)
 }
 
 function paintAtlases(peintre: Peintre, entrees: Entree[]): void {

@@ -6,6 +6,7 @@ import { canvas2d } from '../../shared/canvas'
 import { hexToRgb } from '../../shared/colours'
 import { rng } from '../../shared/random'
 import { canvasTexture } from '../../shared/texture'
+import { keepPicture, restorePicture } from './kept-pictures'
 import { type PainterJob, queuePainterJob } from './painter'
 
 /** Red, green, blue on 0..255, neither whole nor in range by need. */
@@ -57,8 +58,13 @@ export function makeTexture(
 
   const texture = canvasTexture(canvas, { name: key, repeat })
 
-  if (!gpu || !queuePainterJob(key, canvas, texture, w, h, gpu, reference, temoin)) {
-    ctx.putImageData(reference(), 0, 0)
+  if (
+    !restorePicture(key, ctx) &&
+    (!gpu || !queuePainterJob(key, canvas, texture, w, h, gpu, reference, temoin))
+  ) {
+    const image = reference()
+    ctx.putImageData(image, 0, 0)
+    keepPicture(key, image)
   }
   _textures.set(key, texture)
   return texture

@@ -86,6 +86,6 @@ it('stains dry on the graphics card as on the processor, and leave nothing there
   second.dispose()
   renderer.render(scene, camera)
   expect(made.size - deleted.size).toBe(before)
-  expect(group.children).toHaveLength(2)
+  expect(group.children).toHaveLength(3)
   expect(gl.getError()).toBe(gl.NO_ERROR)
 })

@@ -54,8 +54,9 @@ function bentTooFar({ joints }: Ragdoll, by: number): string[] {
   })
 }
 
+/** On a stair one in thirty rocks for longer than 8 s; after 10 it is held. */
 function comeToRest(body: Ragdoll): void {
-  for (let i = 0; i < 60 * 8 && !body.asleep; i++) body.update(STEP)
+  for (let i = 0; i < 60 * 11 && !body.asleep; i++) body.update(STEP)
 }
 
 const GROUNDS: Record<string, ((x: number) => number) | null> = {

@@ -29,12 +29,12 @@ export async function approveMap(): Promise<void> {
     fields: [{ key: 'commentaire', label: 'Commentaire de version (facultatif)', multiline: true }],
     ok: 'Approuver',
   })
-  if (!saisie || (await saveMap()) === 'annulée') return
+  if (!saisie) return
   // Another click would make another version.
   const touche = parId<HTMLButtonElement>('approuver')
   touche.disabled = true
   try {
-    await approuver(saisie.commentaire.trim())
+    if ((await saveMap()) !== 'annulée') await approuver(saisie.commentaire.trim())
   } catch (erreur) {
     flashMessage(`Approbation impossible : ${raison(erreur)}`)
   } finally {
