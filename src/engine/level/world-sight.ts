@@ -45,7 +45,8 @@ export class WorldSight {
     if (!mesh) return null
     const normal = hitNormal(mesh as typeof mesh & { face: NonNullable<typeof mesh.face> })
     if (isDressedWall(mesh.object as Mesh)) mesh.point.addScaledVector(normal, DRESSING)
-    return { distance: mesh.distance, point: mesh.point, normal, surface: meshSurface(mesh.object as Mesh) }
+    const { distance, point, object } = mesh
+    return { distance, point, normal, surface: meshSurface(object as Mesh), object }
   }
 
   /** Blocked by every mesh, and by the colliders that a camera can't pass. */

@@ -1,7 +1,9 @@
 // The exclamation mark over whoever has something new to say.
+
 import { Sprite, SpriteMaterial } from 'three'
 import { canvas2d } from '../../shared/canvas'
 import { canvasTexture } from '../../shared/texture'
+import { passingThings } from '../../world/scene/passing'
 import type { Jeu } from '../types'
 import { estLibre } from './gens'
 
@@ -23,7 +25,7 @@ export function exclam(jeu: Jeu, step: number): void {
     }
     if (!marque) {
       marque = exclamationSprite()
-      group.add(marque)
+      passingThings(jeu.W).add(marque)
       jeu.marks.set(p, marque)
     }
     marque.visible = !jeu.ui.open

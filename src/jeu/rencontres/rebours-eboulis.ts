@@ -64,7 +64,7 @@ export class Eboulis {
 
   constructor(private readonly jeu: Jeu) {
     this.pieces = jeu.map.items.filter(({ type, pts = [] }) => type === 'room' && pts.length >= 3)
-    this.poussiere = new Poussiere(jeu.W.group)
+    this.poussiere = new Poussiere(passingThings(jeu.W))
   }
 
   /** What is in the air goes on falling, whatever becomes of the countdown. */

@@ -166,6 +166,7 @@ test('a failure is said, and loses neither the typed note nor the open map', asy
   appuyer('r')
   await ouverte('int-essai')
   expect(message()).toBe("Impossible d'ouvrir la carte : disque plein")
+  toucher(parId('popup'), 'Annuler')
 })
 
 test('a world is built again only when its file has changed', async () => {
