@@ -162,7 +162,7 @@ export class SoundKit {
 }
 
 /** The way out: the shotgun's layers add up to more than full scale, which would crackle. */
-function limiter(ctx: AudioContext): AudioNode {
+export function limiter(ctx: BaseAudioContext): AudioNode {
   const { knee, headroom, steps } = LIMIT
   const curve = Float32Array.from({ length: steps }, (_, i) => {
     const x = headroom * ((2 * i) / (steps - 1) - 1)

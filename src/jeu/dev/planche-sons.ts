@@ -9,7 +9,7 @@ import { CADENCE, enregistrer, niveaux, type Seance } from './studio'
 
 const CASE = { l: 240, h: 96, colonnes: 5 }
 /** Hertz at the bottom and at the top; samples that a column looks at; decibels from black to white. */
-const SPECTRE = { bas: 30, haut: 10000, fenetre: 512, dynamique: 85 }
+const SPECTRE = { bas: 30, haut: 10000, fenetre: 1024, dynamique: 85 }
 const COEUR = { id: 'fur-coeur', type: 'furniture', kind: 'fragment', x: 4, y: 0 }
 
 const SEANCES: [string, Seance][] = [

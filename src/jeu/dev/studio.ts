@@ -12,7 +12,7 @@ import { synthKit } from '../son/synthese'
 import type { ThemeName } from '../son/themes'
 import type { Ecoute } from '../son/types'
 
-export const CADENCE = 22050
+export const CADENCE = 44100
 /** Seconds between two updates. */
 const PAS = 0.25
 /** Thirds of an octave from 60 Hz to 8 kHz, and how sharply they are cut out, twice over. */
@@ -99,10 +99,9 @@ export function niveaux(
   return { crete: 20 * Math.log10(crete), moyen: 10 * Math.log10(puissance) }
 }
 
-/** By how many decibels a short sound stands above what goes on meanwhile, in the band where it does so best. */
-export function relief(son: Float32Array, fond: Float32Array): number {
-  const [fort, couvert] = [bandes(son, OREILLE), bandes(fond)]
-  return Math.max(...fort.map((niveau, i) => niveau - couvert[i]))
+/** By how many decibels a short sound stands above a background's bands, in the one where it does so best. */
+export function relief(son: Float32Array, fond: number[]): number {
+  return Math.max(...bandes(son, OREILLE).map((niveau, i) => niveau - fond[i]))
 }
 
 /** For each band the mean power in decibels, of the whole or of the loudest stretch of so many seconds. */

@@ -10,7 +10,8 @@ import { DOOR_DURATION, DOOR_TIMELINE, horloge } from './temps'
 const DOOR_SAMPLE_RATE = 22050
 /** Seconds that the room rings on. */
 const TRAINE = 0.9
-const VOLUME = 0.6
+/** At full volume of effects: as loud as a door that swings beside him. */
+export const DOOR_VOLUME = 0.22
 
 interface Timbre {
   /** Resonances: hertz and Q. */
@@ -178,7 +179,7 @@ export function doorSoundPlayer({ sorte = 'bois', dedans }: DoorDescription): Do
     return null
   }
   if (ctx.state !== 'running') ctx.resume().catch(() => {})
-  const gain = VOLUME * readOptions().effets
+  const gain = DOOR_VOLUME * readOptions().effets
   const clore = () => void ctx.close().catch(() => {})
   let joue = false
   return {

@@ -3,6 +3,7 @@
 import { between } from '../../shared/random'
 import { whiteNoise } from '../../sons/son-kit'
 import type { Mixage } from './mixage'
+import { oreille } from './oreille'
 import type { Ecoute } from './types'
 
 /** Seconds to the first time, and between two times. */
@@ -14,6 +15,9 @@ const ATTENTES = {
 } as const
 /** Metres at which it is last heard; a metre of height counts as 2.5. Seconds between two beats. */
 const COEUR = { portee: 60, hauteur: 2.5, calme: 3.33, affole: 0.9 }
+
+/** Seconds of the two loops that rain and wind are made of: together they repeat after 77. */
+const BOUCLES = [7, 11]
 
 type Bruit = keyof typeof ATTENTES
 
@@ -43,11 +47,11 @@ export class Ambiances {
     this.storm = meteo === 'orage'
     this.crickets = !inside && /nuit|aube/.test(map.lumiere ?? 'nuit') && !(pleut && force > 0.55)
 
-    const souffle = whiteNoise(mix.ctx, 2)
-    if (pleut && inside) this.boucle(souffle, 'lowpass', 500, 0.7, 0.25 * (0.5 + force), 2)
-    else if (pleut) this.boucle(souffle, 'bandpass', 1400, 0.5, 0.5 * (0.5 + force), 2)
+    const souffles = BOUCLES.map(seconds => souffle(mix.ctx, seconds))
+    if (pleut && inside) this.boucle(souffles, 'lowpass', 500, 0.7, 0.25 * (0.5 + force), 2)
+    else if (pleut) this.boucle(souffles, 'bandpass', 1400, 0.5, 0.22 * (0.5 + force), 2)
     this.windBase = (inside ? 0.12 : 0.35) * (0.3 + (map.vent ?? (inside ? 20 : 30)) / 100)
-    this.wind = this.boucle(souffle, 'bandpass', 400, 1.2, this.windBase, 3)
+    this.wind = this.boucle(souffles, 'bandpass', 400, 1.2, this.windBase, 3)
 
     const coeur = map.items.find(({ type, kind }) => type === 'furniture' && kind === 'fragment')
     this.heartAt = coeur && {
@@ -87,8 +91,7 @@ export class Ambiances {
   cricket(): void {
     const { mix } = this
     const pitch = between(4200, 5200)
-    const cote = new StereoPannerNode(mix.ctx, { pan: between(-0.9, 0.9) })
-    cote.connect(mix.amb)
+    const cote = mix.cote(mix.amb, between(-0.9, 0.9))
     for (let i = 0; i < 3; i++) {
       const t = mix.now + 0.07 * i
       mix.osc('sine', pitch, t, t + 0.06, mix.env(mix.gain(0, cote), t, 0.005, 0.018, 0.045))
@@ -127,6 +130,7 @@ export class Ambiances {
     this.heartT -= step
     if (this.heartT > 0) return
     this.heartT = rebours?.on ? COEUR.affole : COEUR.calme
+    const cote = mix.cote(mix.amb, oreille(this.jeu, heartAt).pan)
     for (const [retard, poids] of [
       [0, 1],
       [0.2, 0.7],
@@ -137,7 +141,7 @@ export class Ambiances {
         62,
         t,
         t + 0.4,
-        mix.env(mix.voix(mix.amb), t, 0.01, 0.75 * fort * poids, 0.32),
+        mix.env(mix.voix(cote), t, 0.01, 1.06 * fort * poids, 0.32),
       )
       coup.frequency.exponentialRampToValueAtTime(32, t + 0.22)
     }
@@ -151,7 +155,7 @@ export class Ambiances {
   }
 
   private boucle(
-    buffer: AudioBuffer,
+    buffers: AudioBuffer[],
     type: BiquadFilterType,
     frequency: number,
     Q: number,
@@ -162,9 +166,22 @@ export class Ambiances {
     const g = mix.gain(0, mix.amb)
     g.gain.setTargetAtTime(level, mix.now, lag)
     const flt = mix.filtre(type, frequency, g, Q)
-    const source = new AudioBufferSourceNode(mix.ctx, { buffer, loop: true })
-    source.connect(flt)
-    source.start()
+    for (const buffer of buffers) {
+      const source = new AudioBufferSourceNode(mix.ctx, { buffer, loop: true })
+      source.connect(mix.gain(Math.SQRT1_2, flt))
+      source.start(0, between(0, buffer.duration))
+    }
     return { flt, g }
   }
+}
+
+/** Noise that lies around the listener: his right ear hears what the left one hears half a loop later. */
+function souffle(ctx: BaseAudioContext, seconds: number): AudioBuffer {
+  const gauche = whiteNoise(ctx, seconds).getChannelData(0)
+  const buffer = ctx.createBuffer(2, gauche.length, ctx.sampleRate)
+  const milieu = Math.floor(gauche.length / 2)
+  buffer.copyToChannel(gauche, 0)
+  buffer.copyToChannel(gauche.subarray(milieu), 1)
+  buffer.copyToChannel(gauche.subarray(0, milieu), 1, gauche.length - milieu)
+  return buffer
 }

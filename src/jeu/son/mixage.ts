@@ -1,23 +1,25 @@
 // The mixing desk: three buses, one for each volume of the settings, a reverberation that they share, and the
 // few moves that every sound is made with. Times are those of the audio clock.
 import { between } from '../../shared/random'
-import { DEFAULT_OPTIONS } from '../etat/options'
+import { limiter } from '../../sons/son-kit'
 import type { GameOptions } from '../types'
 
 export const AUDIO_MIX = {
-  musique: 0.22,
+  musique: 0.4,
   ambiance: 0.4,
   effets: 0.6,
   /** Seconds that the music is scheduled ahead. */
   avance: 0.4,
   /** Metres within which an enemy raises the combat layer. */
   combat: 18,
-  pas: 1.15,
+  pas: 1.75,
   echoPas: 0.35,
 }
 /** Exponential ramps can't reach 0. */
 const SILENCE = 0.0001
 const REVERB = { seconds: 3.2, decay: 2.6, send: 0.55 }
+/** What a bus sends into it at full volume: music stays in front of its own echo. */
+const ECHOS = { musique: 0.9, ambiance: 1.3, effets: 1 }
 const VOLUME_LAG = 0.05
 
 export type Volumes = Pick<GameOptions, 'musique' | 'ambiance' | 'effets'>
@@ -29,24 +31,26 @@ export class Mixage {
   readonly fx: GainNode
   readonly combatBus: GainNode
   readonly revIn: GainNode
-  /** Each bus's way into the reverberation: open at the default volume, shut at 0, so that silence is silent. */
-  private readonly echos = new Map<GainNode, GainNode>()
+  /** Where the instruments play: a track of its own for each theme, so that the last one can be faded out. */
+  theme: GainNode
+  /** For each bus and track its way into the reverberation, which follows the same volume. */
+  private readonly echos = new WeakMap<AudioNode, AudioNode>()
 
   constructor(
     readonly ctx: BaseAudioContext,
     private readonly noise: AudioBuffer,
     public volumes: Volumes,
   ) {
-    this.master = this.gain(1, ctx.destination)
+    this.master = this.gain(1, limiter(ctx))
     this.mus = this.gain(this.niveau('musique'), this.master)
     this.amb = this.gain(this.niveau('ambiance'), this.master)
     this.fx = this.gain(this.niveau('effets'), this.master)
-    this.combatBus = this.gain(0, this.mus)
     const rev = new ConvolverNode(ctx, { buffer: reponse(ctx) })
     rev.connect(this.master)
     this.revIn = this.gain(REVERB.send, rev)
-    for (const [bus, volume] of this.buses()) this.echos.set(bus, this.gain(this.part(volume), this.revIn))
-    this.echos.set(this.combatBus, this.echos.get(this.mus)!)
+    for (const [bus, volume] of this.buses()) this.echos.set(bus, this.gain(this.echo(volume), this.revIn))
+    this.combatBus = this.piste(this.mus, 0)
+    this.theme = this.piste(this.mus)
   }
 
   get now(): number {
@@ -57,20 +61,38 @@ export class Mixage {
     return AUDIO_MIX[volume] * this.volumes[volume]
   }
 
-  /** The music's bus is left alone while it is `muette`: faded out, with no theme. */
-  regler(volumes: Volumes, muette: boolean): void {
+  regler(volumes: Volumes): void {
     this.volumes = volumes
-    // A theme that is still fading in would go on to the old volume.
-    const { gain } = this.mus
-    if (!muette) gain.cancelScheduledValues(this.now).setValueAtTime(gain.value, this.now)
-    for (const [bus, volume] of this.buses()) {
-      if (bus !== this.mus || !muette) bus.gain.setTargetAtTime(this.niveau(volume), this.now, VOLUME_LAG)
-      this.echos.get(bus)!.gain.setTargetAtTime(this.part(volume), this.now, VOLUME_LAG)
-    }
+    for (const [bus, volume] of this.buses())
+      this.doser(bus, this.niveau(volume), VOLUME_LAG, this.echo(volume))
+  }
+
+  /** A way into a bus with a volume of its own. */
+  piste(bus: AudioNode, gain = 1): GainNode {
+    const piste = this.gain(gain, bus)
+    this.echos.set(piste, this.gain(gain, this.echos.get(bus)!))
+    return piste
+  }
+
+  /** A way into a bus from one side: −1 left, 1 right. */
+  cote(bus: AudioNode, pan: number): AudioNode {
+    const [direct, echo] = [bus, this.echos.get(bus)!].map(into => {
+      const node = new StereoPannerNode(this.ctx, { pan })
+      node.connect(into)
+      return node
+    })
+    this.echos.set(direct, echo)
+    return direct
+  }
+
+  /** Moves a bus or track, and its echo with it, to a level, most of the way within `lag` seconds. */
+  doser(piste: GainNode, niveau: number, lag: number, echo = niveau): void {
+    piste.gain.setTargetAtTime(niveau, this.now, lag)
+    ;(this.echos.get(piste) as GainNode).gain.setTargetAtTime(echo, this.now, lag)
   }
 
   /** The gain of one sound, into a bus and, unless it is `dry`, into the reverberation. */
-  voix(bus: GainNode, dry = false): GainNode {
+  voix(bus: AudioNode, dry = false): GainNode {
     const node = this.gain(SILENCE, bus)
     if (!dry) node.connect(this.echos.get(bus)!)
     return node
@@ -118,7 +140,7 @@ export class Mixage {
     frequency: number,
     peak: number,
     decay: number,
-    bus = this.fx,
+    bus: AudioNode = this.fx,
     rate = 1,
     Q = 1,
   ): void {
@@ -136,8 +158,8 @@ export class Mixage {
     ]
   }
 
-  private part(volume: keyof Volumes): number {
-    return Math.min(1, this.volumes[volume] / DEFAULT_OPTIONS[volume])
+  private echo(volume: keyof Volumes): number {
+    return ECHOS[volume] * this.volumes[volume]
   }
 }
 

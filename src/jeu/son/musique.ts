@@ -3,8 +3,10 @@ import { type Drone, drone, hertz } from './instruments'
 import { AUDIO_MIX, type Mixage } from './mixage'
 import { combatBeat, MUSIC_THEMES, play, type ThemeName } from './themes'
 
-/** Seconds. */
-const FONDU = 2.5
+/** Seconds in which a theme that ends loses most of its voice. */
+const FONDU = 0.6
+/** Gain of the combat layer and of its echo at full danger. */
+const COMBAT = { direct: 2.4, echo: 15 }
 /** Per second: fear comes quickly and leaves slowly. */
 const DANGER = { monte: 1.5, retombe: 0.25, audible: 0.03 }
 
@@ -23,28 +25,25 @@ export class Musique {
   setTheme(theme: ThemeName | null): void {
     if (theme === this.theme) return
     const { mix } = this
-    const { now } = mix
     this.theme = theme
-    for (const { g, stop } of this.drones.splice(0)) {
-      g.gain.setTargetAtTime(0, now, 0.8)
-      stop(now + 4)
-    }
-    const { gain } = mix.mus
-    gain.cancelScheduledValues(now).setValueAtTime(gain.value, now)
-    gain.linearRampToValueAtTime(theme ? mix.niveau('musique') : 0, now + FONDU)
+    // What it has begun would otherwise sound on, and be heard again with the next theme.
+    mix.doser(mix.theme, 0, FONDU)
+    mix.theme = mix.piste(mix.mus)
+    for (const stop of this.drones.splice(0)) stop(mix.now + 8 * FONDU)
     if (!theme) return
     this.drones = MUSIC_THEMES[theme].bourdon.map(note =>
-      drone(mix, hertz(note), theme === 'cave' ? 0.16 : 0.09, theme === 'fuite' ? 400 : 260),
+      drone(mix, hertz(note), 0.09, theme === 'fuite' ? 400 : 260),
     )
     this.beat = 0
-    this.next = Math.max(this.next, now + 0.3)
+    this.next = Math.max(this.next, mix.now + 0.3)
   }
 
   /** `danger` from 0 to 1. */
   update(step: number, danger: number): void {
     this.dangerK +=
       (danger - this.dangerK) * Math.min(1, step * (danger > this.dangerK ? DANGER.monte : DANGER.retombe))
-    this.mix.combatBus.gain.setTargetAtTime(this.combative ? 0.9 * this.dangerK : 0, this.mix.now, 0.2)
+    const k = this.combative ? this.dangerK : 0
+    this.mix.doser(this.mix.combatBus, COMBAT.direct * k, 0.2, COMBAT.echo * k)
   }
 
   /** Writes the beats that begin before `until`. */

@@ -13,15 +13,15 @@ const GAITS = {
 
 const SURFACE_LEVELS: Readonly<Record<Surface, number>> = {
   herbe: 0.32,
-  boue: 0.85,
+  boue: 0.6,
   bois: 0.68,
   carrelage: 0.7,
   pierre: 0.85,
-  tapis: 0.32,
-  terre: 0.6,
-  gravier: 0.32,
-  sable: 0.22,
-  flaque: 0.28,
+  tapis: 0.55,
+  terre: 0.7,
+  gravier: 0.42,
+  sable: 0.35,
+  flaque: 0.42,
   metal: 0.5,
   neige: 0.22,
 }

@@ -177,5 +177,5 @@ export function strikes(foot: FootTracker, ground: number): boolean {
 
 function niveau(allure: Allure, speed: number): number {
   if (allure === 'course') return 0.9 + 0.1 * Math.min(1, speed / 3.4)
-  return allure === 'marche' ? 0.75 + 0.25 * Math.min(1, speed / 1.5) : 1
+  return allure === 'marche' ? 0.75 + 0.25 * Math.min(1, speed / 1.5) : 1.6
 }

@@ -1,18 +1,21 @@
 // All that the game sounds like apart from its guns: music, the place, Dada's steps, the screens. The session and
 // the title each make one and update it; it is silent until their sound kit has been unlocked by a key or a click.
-import type { Vector3 } from 'three'
+import type { Vector3Like } from 'three'
 import { readOptions } from '../etat/options'
 import type { GameAudio as Api } from '../types'
 import { Ambiances } from './ambiances'
 import * as bruitages from './bruitages'
 import { AUDIO_MIX, Mixage } from './mixage'
 import { Musique } from './musique'
+import { oreille } from './oreille'
 import { Footsteps } from './pas'
 import { type ThemeName, zoneTheme } from './themes'
 import type { Ecoute } from './types'
 
 /** Milliseconds between two calls of the music's scheduler: its own clock, so that a slow frame leaves no gap. */
 const BATTUE = 100
+/** Metres at which other people's shots have lost half of their force. */
+const PORTEE_TIR = 8
 /** Metres at which a monster's stitching is last heard. */
 const PORTEE_CHAIR = 22
 /** So many enemies near Dada are the greatest danger. */
@@ -25,11 +28,15 @@ export class GameAudio implements Api {
 
   constructor(readonly jeu: Ecoute) {
     this.hooks()
+    jeu.sound.ecoute = at => {
+      const { distance, pan } = oreille(jeu, at)
+      return { gain: PORTEE_TIR / (PORTEE_TIR + distance), pan }
+    }
     this.reglerArmes(readOptions().effets)
     addEventListener('vantorel-options', ({ detail }) => {
       const options = { ...readOptions(), ...detail }
       this.reglerArmes(options.effets)
-      this.actif?.mix.regler(options, !this.actif.musique.theme)
+      this.actif?.mix.regler(options)
     })
   }
 
@@ -66,12 +73,12 @@ export class GameAudio implements Api {
     if (this.actif) bruitages.radio(this.actif.mix)
   }
 
-  reconstitution(kind: 'chair' | 'os' | 'reveil', at: Vector3): void {
+  reconstitution(kind: 'chair' | 'os' | 'reveil', at: Vector3Like): void {
     if (!this.actif) return
-    const { x, y, z } = this.jeu.P.dada.root.position
-    const distance = Math.hypot(at.x - x, at.z - z) + 2 * Math.abs(at.y - y)
+    const { mix } = this.actif
+    const { distance, pan } = oreille(this.jeu, at)
     const fort = Math.max(0, 1 - distance / PORTEE_CHAIR) ** 1.5
-    if (fort >= 0.02) bruitages.COUTURES[kind](this.actif.mix, fort)
+    if (fort >= 0.02) bruitages.COUTURES[kind](mix, fort, mix.cote(mix.fx, pan))
   }
 
   /** Fades out, then calls `quitter`. A door's transition brings its own sound; any other way out gets one here. */
@@ -134,8 +141,8 @@ export class GameAudio implements Api {
       this.bip(440)
       return choix
     }
-    ui.texte = precede(ui, ui.texte, () => this.bip(990, 0.025, 0.04))
-    ui.chapitre = precede(ui, ui.chapitre, () => this.bip(330, 0.05, 0.4))
+    ui.texte = precede(ui, ui.texte, () => this.bip(990, 0.14, 0.04))
+    ui.chapitre = precede(ui, ui.chapitre, () => this.bip(330, 0.1, 0.4))
     jeu.ouvrir &&= precede(jeu, jeu.ouvrir, () => this.porte())
     jeu.radio &&= precede(jeu, jeu.radio, () => this.radio())
     jeu.ajouter &&= precede(jeu, jeu.ajouter, item => {

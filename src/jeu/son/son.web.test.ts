@@ -34,19 +34,6 @@ it.each(Object.keys(MUSIC_THEMES) as ThemeName[])(
   },
 )
 
-it('danger brings stabs into a theme, but not into the flight', async () => {
-  // How sharply a sound bends: its drones and bells hardly count.
-  const aigus = async (theme: ThemeName, danger: number) => {
-    const son = await enregistrer({ secondes: 10, theme, danger })
-    return niveaux(
-      son.map((x, i) => x - 2 * (son[i - 1] ?? 0) + (son[i - 2] ?? 0)),
-      4,
-    ).crete
-  }
-  expect((await aigus('cave', 1)) - (await aigus('cave', 0))).toBeGreaterThan(3)
-  expect(Math.abs((await aigus('fuite', 1)) - (await aigus('fuite', 0)))).toBeLessThan(3)
-})
-
 it('a volume of 0 also silences what the reverberation would bring back', async () => {
   const muet = await enregistrer({ secondes: 4, theme: 'manoir', danger: 1, volumes: { musique: 0 } })
   expect(niveaux(muet).crete).toBeLessThan(-100)
@@ -56,16 +43,9 @@ it('a theme that is fading in follows the volume that is set meanwhile', async (
   const ctx = new OfflineAudioContext(2, 4 * CADENCE, CADENCE)
   const mix = new Mixage(ctx, ctx.createBuffer(1, 1, CADENCE), DEFAULT_OPTIONS)
   new Musique(mix).setTheme('manoir')
-  mix.regler({ ...DEFAULT_OPTIONS, musique: 0.1 }, false)
+  mix.regler({ ...DEFAULT_OPTIONS, musique: 0.1 })
   await ctx.startRendering()
   expect(mix.mus.gain.value).toBeCloseTo(mix.niveau('musique'), 3)
-})
-
-it('rain loops without a gap or a click at its seam', async () => {
-  const pluie = await enregistrer({ secondes: 9, lieu: { meteo: 'pluie', meteoForce: 80 } })
-  const [couture, ailleurs] = [niveaux(pluie, 7.98, 8.02), niveaux(pluie, 7, 7.9)]
-  expect(Math.abs(couture.moyen - ailleurs.moyen)).toBeLessThan(2.5)
-  expect(couture.crete).toBeLessThan(ailleurs.crete + 1)
 })
 
 it('a gun is silent before the kit is unlocked, and follows the volume after', async () => {

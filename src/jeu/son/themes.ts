@@ -108,6 +108,21 @@ export const MUSIC_THEMES = {
       [46, 53, 58, 62],
       [48, 55, 60, 64],
       [45, 52, 57, 61],
+
+      [50, 57, 62, 65],
+      [41, 48, 53, 57],
+      [43, 50, 55, 58],
+      [45, 52, 57, 61],
+
+      [46, 53, 58, 62],
+      [48, 55, 60, 64],
+      [50, 57, 62, 65],
+      [45, 52, 57, 61],
+
+      [43, 50, 55, 58],
+      [46, 53, 58, 62],
+      [39, 46, 51, 55],
+      [45, 52, 57, 61],
     ],
     gamme: [62, 65, 69, 70, 72, 74],
     bourdon: [38, 45],
@@ -124,6 +139,9 @@ const ARPEGES = [
   [53, 56, 60, 65, 60, 56],
   [55, 59, 62, 67, 62, 59],
 ]
+
+/** Beats that a chord's swell takes: it dies away while the next one rises. */
+const TENUE = 5.5
 
 const VOIX: Readonly<
   Record<'foret' | 'camp' | 'village' | 'manoir' | 'cave' | 'fuite', (temps: Temps) => void>
@@ -144,12 +162,12 @@ export function combatBeat(mix: Mixage, { root }: Theme, b: number, t: number, L
   if (b % 4 === 0) tom(mix, t, 0.4, mix.combatBus)
   if (b % 4 === 2) tom(mix, t, 0.28, mix.combatBus, 90)
   const note = root + (b % 8 >= 4 ? 1 : 0)
-  for (const k of [0, 1]) stab(mix, [note + 12, note + 19], t + (k * L) / 2, 0.05, mix.combatBus)
+  for (const k of [0, 1]) stab(mix, [note + 12, note + 19], t + (k * L) / 2, 0.25, mix.combatBus)
 }
 
 function foret({ mix, theme, b, t, L, C }: Temps): void {
   const { gamme } = theme
-  if (b % 16 === 0) pad(mix, C, t, 16 * L, 0.05, 700)
+  if (b % 4 === 0) pad(mix, C, t, TENUE * L, 0.05, 700)
   if (Math.random() < 0.28) bell(mix, auHasard(theme), t + between(0, 0.5 * L), 0.07)
   if (b % 32 !== 24 || Math.random() >= 0.6) return
   const k = Math.floor(between(0, gamme.length - 2))
@@ -158,38 +176,43 @@ function foret({ mix, theme, b, t, L, C }: Temps): void {
 }
 
 function camp({ mix, theme, b, t, L, C }: Temps): void {
-  if (b % 8 === 0) pad(mix, C, t, 8 * L, 0.045, 600)
+  if (b % 4 === 0) pad(mix, C, t, TENUE * L, 0.045, 600)
   pulse(mix, hertz(C[0]), t, 0.45 * L, b % 4 === 0 ? 0.13 : 0.07)
   pulse(mix, hertz(C[0]), t + L / 2, 0.4 * L, 0.05)
   if (b % 4 === 3 && Math.random() < 0.3) bell(mix, auHasard(theme), t, 0.04)
 }
 
 function village({ mix, theme, b, t, L, C }: Temps): void {
-  if (b % 8 === 0) {
-    organ(mix, C, t, 8 * L, 0.035)
-    choir(mix, octave(C.slice(1)), t, 8 * L, 0.035)
+  if (b % 4 === 0) {
+    organ(mix, C, t, 4 * L, 0.035)
+    choir(mix, octave(C.slice(1)), t, TENUE * L, 0.035)
   }
   if (Math.random() < 0.18) bell(mix, auHasard(theme), t, 0.05)
 }
 
 function manoir({ mix, theme, b, t, L, C }: Temps): void {
   const arpege = ARPEGES[Math.floor(b / 4) % ARPEGES.length]
-  if (b % 8 === 0) organ(mix, C, t, 8 * L, 0.03)
+  if (b % 4 === 0) organ(mix, C, t, 4 * L, 0.03)
   for (const k of [0, 1]) pluck(mix, hertz(arpege[(2 * b + k) % arpege.length]), t + (k * L) / 2, 0.075)
   if (b % 16 === 12 && Math.random() < 0.5) bell(mix, auHasard(theme), t, 0.04)
 }
 
 function cave({ mix, theme, b, t, L, C }: Temps): void {
-  if (b % 8 === 0) pad(mix, C, t, 8 * L, 0.05, 380)
+  if (b % 4 === 0) pad(mix, C, t, TENUE * L, 0.05, 380)
   if (Math.random() < 0.12) bell(mix, auHasard(theme) / 2, t, 0.05)
 }
 
+/** Lasts for minutes: each phrase of four chords has voices of its own, every other one ends in a roll. */
 function fuite({ mix, b, t, L, C }: Temps): void {
+  const phrase = Math.floor(b / 16)
   pulse(mix, hertz(C[0] - 12), t, 0.4 * L, 0.11)
   pulse(mix, hertz(C[0]), t + L / 2, 0.4 * L, 0.11)
   if (b % 2 === 0) tom(mix, t, b % 4 === 0 ? 0.32 : 0.22)
   else stab(mix, octave(C.slice(1)), t, 0.045)
-  if (b % 16 === 0) pad(mix, octave(C), t, 16 * L, 0.035, 1400)
+  if (phrase % 4 > 1) stab(mix, octave(C.slice(1)), t + L / 2, 0.03)
+  if (phrase % 3 > 0 && Math.random() < 0.6) pluck(mix, 4 * hertz(pick(Math.random, C)), t + L / 2, 0.03)
+  if (phrase % 2 > 0 && b % 16 >= 12) tom(mix, t + L / 2, 0.2, mix.theme, 90)
+  if (b % 4 === 0) pad(mix, octave(C), t, TENUE * L, 0.035, 1400)
 }
 
 function auHasard({ gamme }: Theme): number {
