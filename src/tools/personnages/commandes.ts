@@ -117,7 +117,8 @@ function aleatoire(editeur: Editeur): void {
 }
 
 function resetAll(editeur: Editeur): void {
-  editeur.state.spec = reinitialisee(editeur.state.spec)
+  const { updated } = editeur.state.spec
+  editeur.state.spec = { ...reinitialisee(editeur.state.spec), updated }
   editeur.pushUndo()
   editeur.refreshEditor()
   showToast(
@@ -171,8 +172,14 @@ function peutSauvegarder({ state: { spec }, nom, id }: Editeur): boolean {
   if (!ID_VALIDE.test(spec.id))
     return refuser(id, 'ID invalide : 3 à 24 caractères (lettres, chiffres, - ou _).')
   const autre = findCharacter(spec.id)?.spec
-  if (!autre || autre.name === spec.name) return true
-  return confirm(`L'ID ${spec.id} appartient déjà à « ${autre.name} ». Le remplacer par « ${spec.name} » ?`)
+  if (!autre) return true
+  if (autre.name !== spec.name)
+    return confirm(`L'ID ${spec.id} appartient déjà à « ${autre.name} ». Le remplacer par « ${spec.name} » ?`)
+  // Another window has saved it since, or a colleague's file came in while this sheet was being edited.
+  if (autre.updated === spec.updated) return true
+  return confirm(
+    `Une autre version de « ${spec.name} » a été sauvegardée entre-temps. La remplacer par la tienne ?`,
+  )
 }
 
 async function importCharacterFile(editeur: Editeur, fichier: File): Promise<void> {

@@ -3,6 +3,7 @@ import { buildCharacter } from '../../characters'
 import { findCharacter } from '../../characters/library'
 import { normalizeSpec } from '../../characters/spec'
 import type { Character } from '../../characters/types'
+import { readStoredText } from '../../shared/storage'
 import { raison } from '../client'
 import { parId } from '../elements'
 import { Apercu, type EditorState } from './apercu'
@@ -25,6 +26,8 @@ export class Editeur {
   private historique = new UndoHistory()
   private imageAttendue = 0
   private copieAttendue = 0
+  /** As this window left it. */
+  private copie: string | null = null
 
   constructor() {
     const spec = lireCopie()
@@ -107,7 +110,17 @@ export class Editeur {
   }
 
   garderCopie(): void {
-    retenir(CLE_COPIE, this.state.spec)
+    clearTimeout(this.copieAttendue)
+    this.copie = JSON.stringify(this.state.spec)
+    retenir(CLE_COPIE, this.copie)
+  }
+
+  /** Whether the next visit finds this sheet again: all windows keep theirs in one place, and the last one stands there. */
+  peutPartir(): boolean {
+    if (!this.unsaved) return true
+    if (this.copie !== null && readStoredText(CLE_COPIE) !== this.copie) return false
+    this.garderCopie()
+    return readStoredText(CLE_COPIE) === this.copie
   }
 
   /** Draws the library's page again, if it is the one shown. */

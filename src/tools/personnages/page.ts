@@ -20,6 +20,9 @@ editeur.panneau = buildSettingsPanel(parId('panneau'), {
 })
 void syncProjectCharacters().then(compte => compte > 0 && editeur.projetLu())
 monterBarre(parId('outils'), editeur)
+addEventListener('beforeunload', depart => {
+  if (!editeur.peutPartir()) depart.preventDefault()
+})
 editeur.pushUndo()
 editeur.refreshEditor(true)
 

@@ -18,6 +18,7 @@ export async function ouvrirAtelier() {
   const [serveur, navigateur] = await Promise.all([servirPages(jeu), lancerNavigateur()])
   return {
     jeu,
+    navigateur,
     adresse: serveur.adresse,
     fichier: async (nom: string) => JSON.parse(await readFile(join(jeu, nom), 'utf8')),
     /** A new user, with an empty browser storage. */

@@ -1,0 +1,66 @@
+// Two windows of one browser on the same person: they share the library and the working copy.
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type AtelierEssai, ouvrirAtelier } from '../carte/dev/atelier-essai'
+
+let atelier: AtelierEssai
+const questions: string[] = []
+
+beforeAll(async () => {
+  atelier = await ouvrirAtelier()
+})
+afterAll(() => atelier.fermer())
+
+/** Its author says no to every question. */
+async function fenetre(ouvrir: () => Promise<Page>): Promise<Page> {
+  const page = await ouvrir()
+  page.setDefaultTimeout(120_000)
+  page.on('dialog', question => {
+    questions.push(question.message() || question.type())
+    return question.dismiss()
+  })
+  await page.goto(`${atelier.adresse}index.html`)
+  await page.waitForSelector('html[data-pret]', { state: 'attached' })
+  return page
+}
+
+const taille = (page: Page) => page.evaluate<number>('__editor.state.spec.body.height')
+const gardee = (page: Page) =>
+  page.evaluate<number>(
+    "JSON.parse(localStorage['vantorel.characters.v1']).find(e => e.spec.name === 'Ada').spec.body.height",
+  )
+
+async function grandir(page: Page, touche: string): Promise<void> {
+  await page.getByRole('slider').nth(1).press(touche)
+  await page.waitForTimeout(600)
+}
+
+async function sauvegarder(page: Page): Promise<void> {
+  await page.keyboard.press('Control+s')
+  await page.waitForTimeout(600)
+}
+
+test("neither window takes the other one's work", async () => {
+  const navigateur = await atelier.navigateur.newContext()
+  const une = await fenetre(() => navigateur.newPage())
+  await une.fill('#nom', 'Ada')
+  await sauvegarder(une)
+  const autre = await fenetre(() => navigateur.newPage())
+  expect(await taille(autre)).toBe(await taille(une))
+
+  await grandir(une, 'ArrowRight')
+  await sauvegarder(une)
+  expect(questions).toEqual([])
+  await grandir(autre, 'ArrowLeft')
+  await sauvegarder(autre)
+  expect(questions.splice(0)).toEqual([expect.stringContaining('Une autre version de « Ada »')])
+  expect(await gardee(autre)).toBe(await taille(une))
+
+  // The other window's sheet is in nobody's keeping but its own once this one stores its copy.
+  await grandir(une, 'ArrowRight')
+  await autre.close({ runBeforeUnload: true })
+  await expect.poll(() => questions).toEqual(['beforeunload'])
+  expect(autre.isClosed()).toBe(false)
+  await une.close({ runBeforeUnload: true })
+  await expect.poll(() => une.isClosed()).toBe(true)
+})
