@@ -60,3 +60,17 @@ describe.each([
     for (const p of rim) expect(torso.project(p).t).toBeGreaterThan(hem)
   })
 })
+
+it('has no skin folded over behind a bare shoulder in a vest', () => {
+  const spec = createDefaultSpec('female')
+  Object.assign(spec.outfit.top, { style: 'tshirt', sleeves: 'none' })
+  spec.outfit.jacket.type = 'vest'
+  const arm = essaiCorps(spec).parts.upperarm_L
+  const corners = Array.from(arm.meshTris!, i => arm.meshPositions![i])
+  for (let i = 0; i < corners.length; i += 3) {
+    const [a, b, c] = corners.slice(i, i + 3)
+    const middle = new Vector3().add(a).add(b).add(c).divideScalar(3)
+    const normal = b.clone().sub(a).cross(c.clone().sub(a)).normalize()
+    expect(normal.dot(arm.dir(arm.project(middle).th)), middle.toArray().join()).toBeGreaterThan(-0.5)
+  }
+})

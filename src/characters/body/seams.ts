@@ -7,18 +7,19 @@ import type { Skin } from './deform'
 
 /** How far a seam lies towards where the lower part would have it. The trunk cuts the armhole; an arm follows. */
 const SAY: Partial<Record<PartKind, number>> = { upperarm: 0.15, thigh: 0.45, forearm: 0.3, shin: 0.3 }
+/** A bare arm draws a thick vest in: farther out, the skin behind the shoulder would fold over. */
+const BARE_ARM = 0.5
 
 /** Brings the two sides of every seam together. */
 export function sewPositions(parts: BodyParts): void {
   for (const { upper, lower, stitches } of PART_SEAMS) {
     const [trunk, limb] = [parts[upper], parts[lower]]
+    const bare = limb.kind === 'upperarm' && limb.layers(limb.chainX(0.2)).length === 0
+    const say = bare ? BARE_ARM : SAY[limb.kind]!
     for (const [above, below] of stitches) {
       const p = trunk.meshPositions![above[0]]
       const { t, th } = trunk.project(p)
-      p.addScaledVector(trunk.dir(th), trunk.backD(t, th)).lerp(
-        limb.meshPositions![below[0]],
-        SAY[limb.kind]!,
-      )
+      p.addScaledVector(trunk.dir(th), trunk.backD(t, th)).lerp(limb.meshPositions![below[0]], say)
       for (const i of above) trunk.meshPositions![i].copy(p)
       for (const i of below) limb.meshPositions![i].copy(p)
     }

@@ -13,6 +13,11 @@ const CURTAIN = 0.55
 /** How far a strand's tip can be pushed aside, for each metre of its length past the stiff ones at its root. */
 const SWEEP = 0.65
 const STIFF = 0.045
+/** How far a collar may reach through the hair beside a strand; a shoulder reaches farther, and hair ends on it. */
+const COLLAR = 0.03
+/** From one strand to the next, and down from one row to the next. */
+const ACROSS = [0.25, 0.5, 0.75]
+const DOWN = [0.25, 0.5, 0.75, 1]
 
 /** A column of hair, from where it leaves the head. */
 export interface Strand {
@@ -110,6 +115,44 @@ export function hangStrands(
       outer[k - 1][j] = at(s.rad)
       inner[k - 1][j] = at(s.rad - 0.007)
     })
+  }
+  if (clearance) coverCollar(strands, clearance, n, outer, inner)
+}
+
+/** Strands are clear of the collar, but the hair between two of them is flat: where it cuts through, both give way. */
+function coverCollar(
+  strands: Strand[],
+  clearance: Clearance,
+  n: Vector3,
+  outer: Vector3[][],
+  inner: Vector3[][],
+): void {
+  const starts = new Map(strands.map(({ j, start }) => [j, start]))
+  const p = new Vector3()
+  for (const { j } of strands) {
+    const next = (j + 1) % outer[0].length
+    if (!starts.has(next)) continue
+    for (let row = 0; row < FALL; row++) {
+      const upper = row > 0 ? [outer[row - 1][j], outer[row - 1][next]] : [starts.get(j)!, starts.get(next)!]
+      const lower = [outer[row][j], outer[row][next]]
+      for (const v of DOWN) {
+        for (const u of ACROSS) {
+          const shares = [(1 - u) * (1 - v), u * (1 - v), (1 - u) * v, u * v]
+          p.set(0, 0, 0)
+          for (const [i, corner] of [...upper, ...lower].entries()) p.addScaledVector(corner, shares[i])
+          const y = p.y
+          if (y < n.y) continue
+          p.sub(n).setY(0)
+          const overlap = clearance(y, atan2(p.x, p.z), { margin: 0.006 }) - p.length()
+          if (overlap <= 0 || overlap > COLLAR) continue
+          const give = overlap / max(0.2, shares[2] ** 2 + shares[3] ** 2)
+          p.normalize()
+          for (const [i, column] of [j, next].entries()) {
+            for (const sheet of [outer, inner]) sheet[row][column].addScaledVector(p, give * shares[2 + i])
+          }
+        }
+      }
+    }
   }
 }
 

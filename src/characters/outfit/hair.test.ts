@@ -1,5 +1,6 @@
 import { Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
+import { rayTriangle } from '../../shared/space'
 import { PART_COLORS } from '../atlas'
 import { buildClearance } from '../body/clearance'
 import { MeshBuilder } from '../body/mesh-builder'
@@ -7,7 +8,7 @@ import { essaiCorps } from '../dev/essai-corps'
 import { BONES } from '../rig'
 import { createDefaultSpec } from '../spec'
 import type { BuildContext, CharacterSpec, HairStyle, PaintJob } from '../types'
-import { buildHood } from './collar'
+import { buildCollar, buildHood } from './collar'
 import { buildHair } from './hair'
 import { hairCollision } from './hair-collision'
 import { easedLookup, HAIR_STYLES } from './hair-styles'
@@ -109,6 +110,29 @@ describe('a head of hair', () => {
       return Math.min(...Array.from({ length: gb.count - first }, (_, v) => gb.pos[3 * (first + v) + 2]))
     }
     expect(depth(true)).toBeGreaterThan(depth(false) - 0.02)
+  })
+
+  it("covers a coat's collar behind the ears", () => {
+    const body = essaiCorps(createDefaultSpec('male'))
+    const { gb, parts, spec } = body
+    spec.hair.style = 'long'
+    const context = body as unknown as BuildContext
+    const collar = gb.count
+    buildCollar(gb, context, { type: 'coat', mat: 'coat' }, [])
+    const [first, firstIndex] = [gb.count, gb.idx.length]
+    context.clearance = buildClearance(parts, gb)
+    buildHair(gb, context, [])
+    const at = (i: number) => new Vector3().fromArray(gb.pos, 3 * i)
+    const hair = Array.from({ length: (gb.idx.length - firstIndex) / 3 }, (_, n) =>
+      [...gb.idx.slice(firstIndex + 3 * n, firstIndex + 3 * n + 3)].map(at),
+    )
+    const { axis } = context.clearance
+    for (let i = collar; i < first; i++) {
+      const out = at(i).sub(axis).setY(0).normalize()
+      if (out.z > -0.2) continue
+      const covered = hair.some(([a, b, c]) => rayTriangle(at(i), out, a, b, c) > 0)
+      expect(covered, at(i).toArray().join()).toBe(true)
+    }
   })
 
   it('lies flat under a hat', () => {

@@ -62,6 +62,11 @@ export function biohazardSymbol(
     }
   }
 
+  // On a chest the ring would fill the crescents up to a blot; and printed once they would come out grey.
+  if (canvas.width < SMALL) {
+    for (let print = 0; print < 3; print++) crescents(0)
+    return canvas
+  }
   ctx.beginPath()
   circle(0, 0, r1)
   circle(0, 0, r0)
@@ -79,12 +84,6 @@ export function biohazardSymbol(
     ctx.rotate(angle)
     ctx.fillRect(-slot, -(ic - irad + 0.5), 2 * slot, ic - irad + 0.5)
     ctx.restore()
-  }
-  // Printed twice where it would come out grey.
-  if (canvas.width < SMALL) {
-    ctx.setTransform(1, 0, 0, 1, 0, 0)
-    ctx.globalCompositeOperation = 'source-over'
-    ctx.drawImage(canvas, 0, 0)
   }
   return canvas
 }
@@ -273,6 +272,8 @@ const NUMBER = { height: 0.05, width: 0.12 }
 /** From the middle of the chest towards the wearer's left. */
 const SIGN_AT = -0.09
 const NUMBER_AT = 0.105
+/** Of the way round, from the middle: the number lies past the placket, and beyond the second an arm hides it. */
+const CHEST = { from: 0.03, to: 0.155 }
 
 /** The row of a region that belongs to a position along the part's axis. */
 export function tToRow({ tyPairs }: Pick<SegmentPaintInfo, 'tyPairs'>, t: number): number {
@@ -345,7 +346,10 @@ export function paintHazmatMarking(
   stamp(biohazardSymbol(size * chest.across, size * chest.along), u(SIGN_AT), chest.row)
   if (badge) {
     const height = NUMBER.height * max(0.8, scale) * chest.along
-    stamp(stencilDigits(badge, height, (0.7 * chest.across) / chest.along), u(NUMBER_AT), chest.row)
+    const digits = stencilDigits(badge, height, (0.7 * chest.across) / chest.along)
+    const half = digits.width / 2 / region.w
+    const inner = max(CHEST.from + half, CHEST.to - half)
+    stamp(digits, min(u(NUMBER_AT), 0.5 + inner), chest.row)
   }
   ctx.restore()
 }

@@ -132,30 +132,15 @@ export function paintSegmentBands(
 
     const wedge = openingWedge(info, band, outer)
     if (wedge) {
-      const { cx, h0, h1 } = wedge
       const under = material(band.stack[1])
-      const widest = Math.max(h0, h1)
-      const bottom = rect.y + rect.h
+      const edge = Math.max(1, Math.round(region.w / 128))
       markSmoothCut(ctx)
-      ctx.save()
-      ctx.beginPath()
-      ctx.moveTo(cx - h0, rect.y)
-      ctx.lineTo(cx + h0, rect.y)
-      ctx.lineTo(cx + h1, bottom)
-      ctx.lineTo(cx - h1, bottom)
-      ctx.closePath()
-      ctx.clip()
-      const area = { x: Math.floor(cx - widest) - 1, y: rect.y, w: Math.ceil(2 * widest) + 2, h: rect.h }
-      cover(area, under)
-      ctx.restore()
-      ctx.strokeStyle = shadeColor(outer.color, -0.35)
-      ctx.lineWidth = Math.max(1, region.w / 128)
-      ctx.beginPath()
-      for (const side of [-1, 1]) {
-        ctx.moveTo(cx + side * h0, rect.y)
-        ctx.lineTo(cx + side * h1, bottom)
+      // Whole texels, as they shine: half covered ones hang from a dark coat like a fringe.
+      for (let j = 0; j < rect.h; j++) {
+        const opening = { ...wedgeSpan(wedge, j, rect.h), y: rect.y + j, h: 1 }
+        fill(ctx, shadeColor(outer.color, -0.35), opening.x - edge, opening.y, opening.w + 2 * edge, 1)
+        cover(opening, under)
       }
-      ctx.stroke()
     }
 
     const skin = outer.kind === 'skin'
@@ -195,7 +180,8 @@ export function openingWedge(
 /** The whole texels that a wedge opens on row `j` of its band, which has `rows` of them. */
 export function wedgeSpan({ cx, h0, h1 }: Wedge, j: number, rows: number): { x: number; w: number } {
   const half = lerp(h0, h1, (j + 0.5) / rows)
-  return { x: Math.round(cx - half), w: Math.round(2 * half) }
+  const x = Math.round(cx - half)
+  return { x, w: Math.round(cx + half) - x }
 }
 
 /** Cloth at its size in life. Scales are in pixels per metre; the pattern starts at the origin. */

@@ -191,7 +191,7 @@ describe('the face', () => {
           Object.assign(outfit.top, { style })
         }),
       )
-      return [0.03, 0.035, 0.04].some(t => young(0.2, t) !== old(0.2, t))
+      return [-0.01, -0.005, 0, 0.005].some(t => young(0.2, t) !== old(0.2, t))
     }
     expect(neck('tshirt')).toBe(true)
     expect(neck('turtleneck')).toBe(false)

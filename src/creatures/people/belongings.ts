@@ -67,7 +67,7 @@ export function buildMachete(): Group {
 /** With the pistol in it, placed for the hips bone. */
 export function buildHolster(pistol: Object3D): Group {
   pistol.rotation.set(Math.PI / 2, 0, 0)
-  pistol.position.set(0, 0.06, -0.02)
+  pistol.position.set(0, 0.07, -0.065)
   const holster = new Group().add(
     piece(new BoxGeometry(0.055, 0.17, 0.11).translate(0, -0.05, 0), 'leather'),
     piece(new BoxGeometry(0.06, 0.035, 0.07).translate(0, 0.05, -0.01), 'leather'),
