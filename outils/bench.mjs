@@ -16,7 +16,7 @@ async function surPage(fichier) {
     const suivi = surveiller(page)
     await page.goto(`${serveur.adresse}banc.html`)
     await attendrePret(page, suivi)
-    const mesures = await page.evaluate(f => window.__mesurer(f), `./${fichier}`)
+    const mesures = await page.evaluate(f => window.__mesurer(f), fichier.replace(/^src/, '.'))
     if (suivi.erreurs) throw new Error('the page had errors')
     return mesures
   } finally {
@@ -25,7 +25,7 @@ async function surPage(fichier) {
   }
 }
 
-const enNode = fichier => executer(`${RACINE}src/${fichier}`, module => module.default.mesurer())
+const enNode = fichier => executer(`${RACINE}${fichier}`, module => module.default.mesurer())
 
 function imprimer({ nom, valeur, unite = '', min, max }) {
   const trop = !(valeur <= (max ?? Infinity) && valeur >= (min ?? -Infinity))
@@ -39,7 +39,8 @@ function imprimer({ nom, valeur, unite = '', min, max }) {
 }
 
 export async function bench([mot = '']) {
-  const fichiers = readdirSync(`${RACINE}src`, { recursive: true })
+  const fichiers = ['src', 'outils']
+    .flatMap(lieu => readdirSync(`${RACINE}${lieu}`, { recursive: true }).map(f => `${lieu}/${f}`))
     .map(f => f.replaceAll('\\', '/'))
     .filter(f => f.endsWith('.bench.ts') && f.includes(mot))
     .sort()
@@ -47,7 +48,7 @@ export async function bench([mot = '']) {
   let echecs = 0
   for (const fichier of fichiers) {
     // What can't even be read in Node is meant for a page.
-    const lire = executer(`${RACINE}src/${fichier}`, module => [module.default.ou].flat())
+    const lire = executer(`${RACINE}${fichier}`, module => [module.default.ou].flat())
     for (const lieu of await lire.catch(() => ['page'])) {
       console.log(`${fichier} (${lieu === 'page' ? 'browser' : 'Node'})`)
       try {

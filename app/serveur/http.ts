@@ -98,22 +98,32 @@ function repondreApi(
 }
 
 /** A name that no file can bear, or a path that goes on below a file, is a missing file like any other. */
-function estFichier(fichier: string): boolean {
+function etatDuFichier(fichier: string) {
   try {
-    return statSync(fichier).isFile()
+    const etat = statSync(fichier)
+    return etat.isFile() ? etat : null
   } catch {
-    return false
+    return null
   }
 }
 
-function repondreFichier(jeu: string, chemin: string, reponse: ServerResponse): ServerResponse {
+function repondreFichier(
+  jeu: string,
+  chemin: string,
+  connu: string | undefined,
+  reponse: ServerResponse,
+): ServerResponse {
   const fichier = join(jeu, chemin === '/' ? 'jeu.html' : chemin)
   const dedans = fichier === jeu || fichier.startsWith(jeu + sep)
-  if (!dedans || !estFichier(fichier)) return introuvable(reponse)
+  const etat = dedans && etatDuFichier(fichier)
+  if (!etat) return introuvable(reponse)
+  // A browser that still has the file keeps its compiled script too, which every map visit would wait for.
+  const entetes = { 'Cache-Control': 'no-cache', ETag: `"${etat.size}-${etat.mtimeMs}"` }
+  if (connu === entetes.ETag) return reponse.writeHead(304, entetes).end()
   const flux = createReadStream(fichier)
   flux.once('open', () => {
     const type = TYPES.get(extname(fichier).toLowerCase()) ?? 'application/octet-stream'
-    reponse.writeHead(200, { 'Content-Type': type, 'Cache-Control': 'no-cache' })
+    reponse.writeHead(200, { 'Content-Type': type, ...entetes })
     flux.pipe(reponse)
   })
   flux.once('error', e => {
@@ -130,7 +140,7 @@ export function serveur(jeu: string): Server {
     try {
       const chemin = decodeURIComponent((requete.url || '/').split('?')[0]!)
       if (chemin.startsWith('/api/')) repondreApi(racine, chemin, requete, reponse)
-      else repondreFichier(racine, chemin, reponse)
+      else repondreFichier(racine, chemin, requete.headers['if-none-match'], reponse)
     } catch (e) {
       repondre(reponse, 500, 'text/plain', e instanceof Error && e.message ? e.message : String(e))
     }

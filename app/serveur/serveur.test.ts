@@ -92,6 +92,15 @@ test.each([
   expect(await demander(chemin, methode)).toEqual({ code, type, corps, cache: 'no-cache' })
 })
 
+test('a file that the browser has is sent again only when it has changed', async () => {
+  const page = `http://127.0.0.1:${(http.address() as AddressInfo).port}/jeu.html`
+  const etag = (await fetch(page)).headers.get('etag')!
+  const encore = async () => (await fetch(page, { headers: { 'If-None-Match': etag } })).status
+  expect(await encore()).toBe(304)
+  writeFileSync(join(dossier, 'jeu/jeu.html'), '<!doctype html>page neuve')
+  expect(await encore()).toBe(200)
+})
+
 test('an event comes as the full map', async () => {
   const { corps } = await demander('/api/cartes/ext-bois--feu')
   expect(JSON.parse(corps)).toMatchObject({

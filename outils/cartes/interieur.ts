@@ -34,7 +34,7 @@ const FOYERS = new Map(Object.entries({ cheminée: 1.5, poêle: 1, chaudière: 1
 const PROFONDEURS = new Map(Object.entries({
   armoire: 0.56, autel: 1.3, "banc d'église": 0.73, bibliothèque: 0.45, bidons: 1.1, billot: 0.6, bocaux: 0.35,
   bougies: 0.6, bureau: 1, buste: 0.56, caisses: 1.2, 'caisses:0': 0.85, 'caisses:1': 0.6, canapé: 0.9, candélabre: 0.6, casier: 0.5,
-  chaise: 0.55, chaudière: 1.9, cheminée: 0.84, 'cheminée:0': 1.1, chevalet: 1, cocon: 0.9, coffre: 0.6,
+  chaise: 0.55, chaudière: 1.9, cheminée: 0.63, 'cheminée:0': 0.93, chevalet: 1, cocon: 0.9, coffre: 0.6,
   commode: 0.52, console: 0.42, crochets: 0.9, évier: 0.6, fauteuil: 0.9, horloge: 0.36, lit: 2, 'lit:0': 2.2,
   os: 1.3, ours: 0.9, outils: 0.8, paille: 1.9, 'plan de travail': 0.64, plante: 1.2, poêle: 0.75, râtelier: 0.45,
   seau: 0.9, statue: 1.05, table: 0.9, 'table:0': 1.1, 'table:4': 0.7, 'table:5': 0.75, 'tas de bois': 2,

@@ -42,9 +42,9 @@ beforeAll(async () => {
   const { uOccA, uOccB, crowns, plants } = (state.thinning = {
     uOccA: { value: new Vector4() },
     uOccB: { value: new Vector4() },
-    crowns: new Vector2(),
-    plants: new Vector2(),
-    bodies: new Vector2(),
+    crowns: new Vector3(0, 0, CROWNS.way),
+    plants: new Vector3(0, 0, CROWNS.way),
+    bodies: new Vector3(),
   })
   const cameras = new Cameras(engine)
   const regard = new Regard({
@@ -65,8 +65,8 @@ beforeAll(async () => {
     const { x: cx, y: cy, z: cz } = camera.position
     uOccA.value.set(cx, cy, cz, OCCLUSION_CONE.r)
     uOccB.value.set(x, root.position.y + OCCLUSION_CONE.chest, z, OCCLUSION_CONE.k)
-    crowns.set(camera.position.distanceTo(root.position), strength)
-    plants.set(CROWNS.low, strength)
+    crowns.set(camera.position.distanceTo(root.position), strength, CROWNS.way)
+    plants.set(CROWNS.low, strength, CROWNS.way)
     return regard.cache()
   }
 })

@@ -46,7 +46,7 @@ export async function startPlayer(engine: Engine, mapId: string | null): Promise
     let [world, people]: [WorldRuntime | null, ProjectSheets | undefined] = [null, undefined]
     if (map) {
       if (loading) loading.textContent = 'Construction de la carte…'
-      ;[people] = await Promise.all([orderPeople(map), openKept(map.id, map)])
+      ;[people] = await Promise.all([orderPeople(map), openKept(map.id, map), globalThis.__attenteBatir?.()])
       distribuer()
       world = await loadWorld(map, engine.vp)
     }

@@ -606,11 +606,14 @@ export interface OcclusionUniforms {
   uOccA: { value: Vector4 }
   /** The chest, and the strength. */
   uOccB: { value: Vector4 }
-  /** Metres round the camera in which it goes, and the strength: of crowns, and of low plants. */
-  crowns: Vector2
-  plants: Vector2
-  /** The same for people, who may stand where the camera is. */
-  bodies: Vector2
+  /**
+   * Metres round the camera in which it goes, the strength, and half the width of the way to Dada on which it goes too: of
+   * crowns, and of low plants.
+   */
+  crowns: Vector3
+  plants: Vector3
+  /** The same for people, who may stand where the camera is; on the way to Dada they stay. */
+  bodies: Vector3
 }
 
 /** The one record that every part of the engine reads and writes. */
@@ -881,6 +884,8 @@ declare global {
   var __player: PlayerApi | undefined
   /** Set by the loading screen: the engine waits for it before its warm-up. */
   var __attenteRendu: (() => unknown) | undefined
+  /** Waited for before the map's building blocks the page. */
+  var __attenteBatir: (() => unknown) | undefined
   /** Set by the loading screen when it runs the warm-up itself. */
   var __chauffeAuJeu: boolean | undefined
 }

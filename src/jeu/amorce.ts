@@ -6,6 +6,7 @@ import { bindTranslatedText, loadLanguage, markForTranslation } from './etat/lan
 import { saveCurrentGame } from './etat/partie'
 import { restoreWindow } from './interface/affichage'
 import {
+  doorShown,
   doorStarted,
   doorVisible,
   freezeRendering,
@@ -28,6 +29,7 @@ async function amorcer(): Promise<void> {
   startLoadingScreen()
   await Promise.all([loadLanguage(), doorStarted()])
   globalThis.__attenteRendu = doorVisible
+  globalThis.__attenteBatir = doorShown
   avertirDuPortrait()
 
   const titre = titreVoulu(params)

@@ -520,7 +520,11 @@ export interface DoorTransition {
   /** False when it gave up before it started. */
   fin: Promise<boolean>
   demarre: Promise<void>
+  /** Its first picture is on the screen: from here on it runs even while the page is blocked. */
+  montree: Promise<void>
   visible: Promise<void>
+  /** Nothing of the loading screen shows yet. */
+  readonly noire: boolean
   liberer(): void
 }
 

@@ -4,6 +4,7 @@ import type { ModelInfo } from '../world/types'
 import { ACCESSORY_MODELS } from './accessoires'
 import { FENCE_MODELS } from './clotures'
 import { OUTDOOR_MODELS } from './dehors'
+import { finished, meadow } from './dev/essai-dehors'
 
 const MODELS = { ...OUTDOOR_MODELS, ...FENCE_MODELS, ...ACCESSORY_MODELS }
 const VARIANTS = new Map([
@@ -122,4 +123,9 @@ describe('fences and accessories', () => {
       expect(infoOf(build('prop/tombe', variant))).toEqual({ r: 0.45, rim: true })
     expect(checksum(build('prop/tombe', 6))).toBe(checksum(build('prop/tombe', 2)))
   })
+})
+
+it('leaves out a fallen trunk without an outline', () => {
+  const { jumps = [] } = finished(meadow([20, 20], [{ id: 'z', type: 'zone', kind: 'tronc', pts: [] }]))
+  expect(jumps).toEqual([])
 })

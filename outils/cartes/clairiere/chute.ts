@@ -320,10 +320,11 @@ function retour(lieu: Chantier): void {
     name: 'Trooper Dale',
     behavior: 'immobile',
     si: RETOUR,
-    x: 126,
-    y: 101,
+    // before his headlights, clear of the hunters' sign
+    x: 124.6,
+    y: 102.6,
     radius: 3,
-    rot: cap(126, 101, 116, 99),
+    rot: cap(124.6, 102.6, 116, 99),
   })
   lieu.pose('monster', {
     kind: 'créature',

@@ -212,6 +212,7 @@ function laRue(lieu: Chantier): void {
 
   const [ai, bi] = TENTES.infirmerie
   luire(lieu, rue(ai, bi), { color: '#ffc880', power: 1.5 })
+  siege(lieu, ai - 1, bi - 0.6, VERS.sud)
   lieu.pose('npc', {
     ...MARSH,
     behavior: 'parle',
@@ -250,6 +251,11 @@ function laRue(lieu: Chantier): void {
   })
 }
 
+/** A crate at the height of a seat, for somebody who sits there. */
+function siege(lieu: Chantier, a: number, b: number, rot: number): void {
+  poser(lieu, 'caisse', [a, b, { variant: 0, scale: 0.8, rot }])
+}
+
 /** The rock has turned, and the dome with it: its airlock no longer faces the street, nor the last ending's camera. */
 function cratere(lieu: Chantier): void {
   const [x, y] = METEORITE
@@ -271,6 +277,7 @@ function cratere(lieu: Chantier): void {
     'Dada : Elle s’est retournée. Comme dans un lit.',
     'Vozi : Il reste un projecteur allumé, derrière. Au poste du fond.',
   )
+  siege(lieu, 9.6, 15, VERS.jetee - 20)
   lieu.pose('npc', {
     ...LINDQVIST,
     behavior: 'parle',

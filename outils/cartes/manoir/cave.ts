@@ -188,8 +188,9 @@ function chaufferie(p: Piece, soute: Piece): void {
 function coeur(p: Piece): void {
   const [u, v] = [8.5, 8.5]
   p.meuble('fragment', u, v)
-  p.pose('light', u, 2.4, { ...N.LUEUR, power: 1.5 })
-  p.pose('light', u, 13, { ...N.LUNE, color: '#ff5a38', power: 1.5 })
+  // Crane in black before a lit wall, and next to nothing on Dada's back: the Heart burns brightest
+  p.pose('light', u, 2.4, { ...N.LUEUR, power: 2.8 })
+  p.pose('light', u, 13, { ...N.LUNE, color: '#ff5a38', power: 0.6 })
   // what crawls out of the cocoons must be seen coming
   for (const cote of [-5, 5]) p.pose('light', u + cote, 7.5, { ...N.LUEUR, power: 1.5 })
   p.paroi('O', [6, 'cocon:0'], [2.4, 'racines:1'], [10, 'racines:1'], [14, 'racines:1'])

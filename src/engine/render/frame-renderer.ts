@@ -133,40 +133,59 @@ export class FocusRenderer implements T.FocusRenderer {
     await waitForPrograms(renderer, programs)
 
     const culled: Object3D[] = []
+    const lamps: SpotLight[] = []
     scene.traverse(object => {
       if (object.frustumCulled) culled.push(object)
       const { isLight, castShadow, shadow } = object as SpotLight
-      if (isLight && castShadow && shadow) shadow.needsUpdate = true
+      if (isLight && castShadow && shadow) lamps.push(object as SpotLight)
     })
-    const aside = new WebGLRenderTarget(64, 64, { type: HalfFloatType })
-    asScreen(aside, renderer)
+    // Every lamp's shadows as the first frame needs them. Then one lamp of a kind shows the card whatever throws one.
+    for (const { shadow } of lamps) shadow.needsUpdate = true
+    renderer.setRenderTarget(null)
+    renderer.render(scene, camera)
+    const others = lamps.filter((lamp, i) => lamps.findIndex(({ type }) => type === lamp.type) < i)
+    const live = others.filter(({ shadow }) => shadow.autoUpdate)
+    for (const { shadow } of live) shadow.autoUpdate = false
+    for (const lamp of lamps) lamp.shadow.needsUpdate = !others.includes(lamp)
     const { shadowMap } = renderer
     const { autoUpdate } = shadowMap
+    try {
+      this.showAll(culled)
+      renderer.setRenderTarget(target)
+      this.composer.render()
+      // the stages that finish a frame
+      this.render()
+    } finally {
+      for (const { shadow } of live) shadow.autoUpdate = true
+      shadowMap.autoUpdate = autoUpdate
+      renderer.setRenderTarget(target)
+    }
+    for (const program of (renderer.info.programs ?? []) as Program[]) {
+      program.getUniforms()
+      // Kept for the page: it would go with the last body that has it, and be compiled again for the next.
+      program.usedTimes++
+    }
+  }
+
+  /** Every way to the screen, with what the camera doesn't see as well. Shadows stay still afterwards. */
+  private showAll(culled: readonly Object3D[]): void {
+    const { renderer, scene, camera } = this.vp
+    const aside = new WebGLRenderTarget(64, 64, { type: HalfFloatType })
+    asScreen(aside, renderer)
     camera.userData.toutVoir = true
     for (const object of culled) object.frustumCulled = false
     try {
-      renderer.setRenderTarget(null)
       renderer.render(scene, camera)
-      // Shadows are the same on every way, and each lamp draws the whole map six times.
-      shadowMap.autoUpdate = false
+      // They are the same on every way, and a lamp draws the whole map six times.
+      renderer.shadowMap.autoUpdate = false
       if (!this.aa) this.plain.render()
       this.composer.render()
       renderer.setRenderTarget(aside)
       renderer.render(scene, camera)
     } finally {
       for (const object of culled) object.frustumCulled = true
-      shadowMap.autoUpdate = autoUpdate
       delete camera.userData.toutVoir
       aside.dispose()
-      renderer.setRenderTarget(target)
-    }
-    this.composer.render()
-    // the stages that finish a frame
-    this.render()
-    for (const program of (renderer.info.programs ?? []) as Program[]) {
-      program.getUniforms()
-      // Kept for the page: it would go with the last body that has it, and be compiled again for the next.
-      program.usedTimes++
     }
   }
 

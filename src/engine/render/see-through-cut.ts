@@ -25,11 +25,11 @@ export const OCCLUSION_CONE = {
 
 /**
  * Several crowns hide him even when each is thinned, and one at the lens fills the picture. So whatever grows nearer to
- * the camera than his feet goes almost whole, as wide as the picture is.
+ * the camera than his feet goes, as wide as the picture is.
  */
 export const CROWNS = {
-  /** Share of the pixels that go: all but one in sixteen, the same ones for every crown. */
-  k: 0.94,
+  /** Share of the pixels that go. What few were left would lie over the whole picture, as a grid of dots. */
+  k: 1,
   /** Metres over which they come back. */
   fade: 0.4,
   /** What grows low would be missed: it goes only this near to the lens, and on the way to him. */
@@ -40,7 +40,7 @@ export const CROWNS = {
 }
 
 /** Metres round the camera in which people go: it would look into a cap, a collar or a sleeve. */
-export const BODIES = { near: 0.25, k: 0.94 }
+export const BODIES = { near: 0.25, k: 1 }
 
 const LOW = /grass|buisson|ronces|fougères|herbes/
 
@@ -58,7 +58,7 @@ interface Point {
 
 /**
  * `uOccA` is the camera and the cone's radius, `uOccB` the chest and the strength, `uOccF` how far round the camera what
- * grows is thinned, and how much.
+ * grows is thinned, how much, and half the width of the way to him on which it goes as well.
  */
 export const CUT = /* glsl */ `
 float coupe = 0.0;
@@ -78,8 +78,8 @@ if (uOccF.y > 0.0) {
   vec2 lui = uOccB.xz - uOccA.xz;
   float loin = max(length(lui), 0.001);
   float t = clamp(dot(ici, lui) / loin, 0.0, max(0.0, loin - ${CROWNS.short.toFixed(3)}));
-  float aCote = distance(ici, lui * t / loin) - ${CROWNS.way.toFixed(3)};
-  float ecart = min(distance(vOcc, uOccA.xyz) - uOccF.x, aCote);
+  float ecart = distance(vOcc, uOccA.xyz) - uOccF.x;
+  if (uOccF.z > 0.0) ecart = min(ecart, distance(ici, lui * t / loin) - uOccF.z);
   coupe = max(coupe, uOccF.y * (1.0 - smoothstep(0.0, ${CROWNS.fade.toFixed(3)}, ecart)));
 }
 if (coupe > seuilTrame()) discard;`
@@ -89,7 +89,7 @@ export function cutShare(
   at: Point,
   camera: Point & { w: number },
   chest: Point & { w: number },
-  growth: { x: number; y: number } | null,
+  growth: Point | null,
 ): number {
   const way = between(camera, chest)
   const to = between(camera, at)
@@ -104,7 +104,7 @@ export function cutShare(
   if (!growth) return cut
   const flat = Math.max(Math.hypot(way.x, way.z), 0.001)
   const along = clamp((to.x * way.x + to.z * way.z) / flat, 0, Math.max(0, flat - CROWNS.short)) / flat
-  const aside = Math.hypot(to.x - way.x * along, to.z - way.z * along) - CROWNS.way
+  const aside = Math.hypot(to.x - way.x * along, to.z - way.z * along) - growth.z
   const near = Math.min(Math.hypot(to.x, to.y, to.z) - growth.x, aside)
   return Math.max(cut, growth.y * (1 - smoothstep(0, CROWNS.fade, near)))
 }

@@ -11,7 +11,6 @@ import {
   type Scene,
   type SkinnedMesh,
   type Sprite,
-  Vector2,
   Vector3,
   Vector4,
 } from 'three'
@@ -47,14 +46,14 @@ float seuilTrame() {
 
 // ------------------------------------------------------------------------ what stands between him and the camera
 
-const NEVER = new Vector2()
+const NEVER = new Vector3()
 
-function atTheLens({ name }: Material, uniforms: OcclusionUniforms, body: boolean): Vector2 {
+function atTheLens({ name }: Material, uniforms: OcclusionUniforms, body: boolean): Vector3 {
   const kind = body ? 'bodies' : growthOf(name)
   return kind ? uniforms[kind] : NEVER
 }
 
-const occlusionPatch = (uniforms: OcclusionUniforms, lens: Vector2): ShaderPatch => ({
+const occlusionPatch = (uniforms: OcclusionUniforms, lens: Vector3): ShaderPatch => ({
   name: OCCLUSION_PATCH,
   // holders of the material's own, so that it can move to another set
   uniforms: {
@@ -77,7 +76,7 @@ vOcc = (modelMatrix * occ).xyz;`,
     },
   },
   fragment: {
-    declare: `varying vec3 vOcc;\nuniform vec4 uOccA;\nuniform vec4 uOccB;\nuniform vec2 uOccF;${THRESHOLD}`,
+    declare: `varying vec3 vOcc;\nuniform vec4 uOccA;\nuniform vec4 uOccB;\nuniform vec3 uOccF;${THRESHOLD}`,
     after: { clipping_planes_fragment: CUT },
   },
 })
@@ -85,9 +84,9 @@ vOcc = (modelMatrix * occ).xyz;`,
 export const occlusionUniforms = (): OcclusionUniforms => ({
   uOccA: { value: new Vector4() },
   uOccB: { value: new Vector4() },
-  crowns: new Vector2(),
-  plants: new Vector2(CROWNS.low, 0),
-  bodies: new Vector2(),
+  crowns: new Vector3(0, 0, CROWNS.way),
+  plants: new Vector3(CROWNS.low, 0, CROWNS.way),
+  bodies: new Vector3(BODIES.near, 0, 0),
 })
 
 /** Thins a material by these uniforms, whatever thinned it before; `body` when it is a person's. */
@@ -169,9 +168,10 @@ export function installOcclusionDither(
     const chest = y + OCCLUSION_CONE.chest
     const room = smoothstep(least, whole, Math.hypot(eye.x - x, eye.y - chest, eye.z - z))
     uniforms.uOccB.value.set(x, chest, z, OCCLUSION_CONE.k * room * strength())
-    uniforms.crowns.set(eye.distanceTo(followed()), CROWNS.k * crowns())
+    uniforms.crowns.x = eye.distanceTo(followed())
+    uniforms.crowns.y = CROWNS.k * crowns()
     uniforms.plants.y = uniforms.crowns.y
-    uniforms.bodies.set(BODIES.near, BODIES.k * crowns())
+    uniforms.bodies.y = BODIES.k * crowns()
   })
   return uniforms
 }
@@ -199,7 +199,7 @@ export function fadeAtLens(him: Object3D, world: MapWorld, { uOccA }: OcclusionU
       since = 0
       search()
     }
-    uniforms.bodies.set(BODIES.near, BODIES.k * (1 - smoothstep(0.75, 0.95, eyes())))
+    uniforms.bodies.y = BODIES.k * (1 - smoothstep(0.75, 0.95, eyes()))
     const { x, y, z } = uOccA.value
     for (const [light, hidden] of lights) {
       const hide =

@@ -87,7 +87,7 @@ it('thins out what hides Dada, and nothing else', () => {
   expect(open(scene, camera)).toBeCloseTo(11 / 16, 5)
 })
 
-it('takes away nearly all that grows before him, as wide as the picture, and grass only on the way to him', () => {
+it('takes away all that grows before him, as wide as the picture, and grass only on the way to him', () => {
   const scene = new Scene()
   scene.background = new Color('white')
   const group = new Group()
@@ -118,10 +118,10 @@ it('takes away nearly all that grows before him, as wide as the picture, and gra
     return seen
   }
   for (const z of [2.5, 1, 0]) {
-    for (const turn of [0, 0.4]) expect(behind('final:needles:sapin', z, turn)).toBe(15 / 16)
+    for (const turn of [0, 0.4]) expect(behind('final:needles:sapin', z, turn)).toBe(1)
   }
   expect(behind('final:needles:sapin', -1.5, 0)).toBe(0)
-  expect(behind('final:grass:long', 1, 0)).toBe(15 / 16)
+  expect(behind('final:grass:long', 1, 0)).toBe(1)
   expect(behind('final:grass:long', 1, 0.5)).toBe(0)
   expect(behind('final:grass:long', -1, 0)).toBe(0)
 })
@@ -178,6 +178,19 @@ it('lets his head fade from his own sight, and hides him whole behind a scope', 
   }
   expect(chest(-1.7)).toBeGreaterThan(0.9)
   expect(chest(1)).toBe(0)
+  // from afar he is whole, wherever on the map he stands, and whichever way the camera looks
+  for (const turn of [0.6, 2.16, 3.7, 5.3]) {
+    camera.position.set(3 + 2.5 * Math.sin(turn), camera.position.y, -2 + 2.5 * Math.cos(turn))
+    camera.rotation.y = turn
+    const [seenWhole, seen] = [1, 0].map(now => {
+      eyes = now
+      for (const anim of world.anims) anim(0, 0.01)
+      return open(scene, camera, 64)
+    })
+    expect(seen, `from ${turn}`).toBe(seenWhole)
+  }
+  camera.position.x = 3
+  camera.rotation.y = 0
   eyes = 1
   expect(chest(-1.7)).toBe(0)
 

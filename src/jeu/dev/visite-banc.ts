@@ -143,13 +143,13 @@ export class Visite {
     }
     const { fetch } = page
     page.fetch = (...args) => {
-      if (String(args[0]).includes('api/cartes/')) noter('Dada')
+      if (String(args[0]).includes('api/cartes/')) noter('files')
       return fetch.apply(page, args)
     }
     guetter<Moteur>('__player', ({ vp, focus }) => {
       noter('modules')
       vp.scene.addEventListener('childadded', ({ child }) => {
-        if (etapes.has('Dada') && child.children.length) noter('map')
+        if (etapes.has('files') && child.children.length) noter('map')
       })
       const prechauffer = focus.prechauffer.bind(focus)
       focus.prechauffer = async () => {

@@ -11,7 +11,7 @@ import { bloc, libererSouris, makeElement, touche } from './elements'
 import { drawLoadingPicture } from './pellicule'
 import { loadingPixelSize } from './sceau'
 
-const MS = { moteur: 150, gens: 60, image: 120, manette: 100, fondu: 800 }
+const MS = { porte: 1000, moteur: 150, gens: 60, image: 120, manette: 100, fondu: 800 }
 /** Seconds after which a wait stops holding the page. */
 const PATIENCE = 25
 
@@ -69,6 +69,7 @@ function oublierPorte(): void {
   porte?.liberer()
   porte = null
   classesRacine().remove('porte')
+  couche()?.classList.remove('noir')
 }
 
 /** Just before the page leaves. */
@@ -104,6 +105,8 @@ export async function finishLoading(): Promise<void> {
   element.dataset.fin = ''
   await porte?.fin
   delete element.dataset.fin
+  // The map comes straight out of the dark.
+  if (porte?.noire) element.classList.add('noir')
   element.classList.add('fini')
   setTimeout(() => {
     if (!element.classList.contains('fini')) return
@@ -147,6 +150,8 @@ function presserALaManette(bouton: HTMLElement): void {
 // ------------------------------------------------------------------------------------------------ the waits
 
 export const doorStarted = async (): Promise<void> => porte?.demarre
+/** Building the map blocks the page: a door that isn't on the screen by then would never be seen. */
+export const doorShown = async (): Promise<unknown> => porte && Promise.race([porte.montree, delai(MS.porte)])
 /** The moment of the door's animation from which the map may draw behind it. */
 export const doorVisible = async (): Promise<void> => porte?.visible
 

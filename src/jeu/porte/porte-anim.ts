@@ -11,8 +11,6 @@ import { DOOR_DURATION, DOOR_TIMELINE, horloge } from './temps'
 
 /** Milliseconds: before it gives up, before the boot goes on without it, before a freed worker is ended anyway. */
 const PATIENCE = { depart: 6000, amorce: 700, ouvrier: 800 }
-/** Milliseconds from its end until it uncovers the loading screen, unless the map is ready. */
-const RESTE_NOIR = 300
 /** Whoever stores anything under this key finds a picture for every 0.3 s in `__porte`. */
 const CLE_CAPTURES = 'vantorel.porte.images'
 const ENTRE_CAPTURES = 0.3
@@ -40,17 +38,17 @@ class Transition implements DoorTransition {
   private readonly promesses = {
     fin: promesse<boolean>(),
     demarre: promesse<void>(),
+    montree: promesse<void>(),
     visible: promesse<void>(),
   }
   readonly fin = this.promesses.fin.promise
   readonly demarre = this.promesses.demarre.promise
+  readonly montree = this.promesses.montree.promise
   readonly visible = this.promesses.visible.promise
 
   private readonly options = readOptions()
   private readonly son: DoorSoundPlayer | null
   private toile = nouvelleToile()
-  /** When it was laid over the layer: its fading counts from there. */
-  private posee = horloge()
   private ouvrier: Worker | null = null
   private scene: DoorScene | null = null
   private image = 0
@@ -74,6 +72,10 @@ class Transition implements DoorTransition {
     } catch {
       void this.dessinerIci()
     }
+  }
+
+  get noire(): boolean {
+    return !!this.debut && horloge() < this.debut + 1000 * DOOR_TIMELINE.decouvre[0]
   }
 
   liberer(): void {
@@ -153,7 +155,6 @@ class Transition implements DoorTransition {
     const neuve = nouvelleToile()
     this.toile.replaceWith(neuve)
     this.toile = neuve
-    this.posee = horloge()
     try {
       const { scenePorte } = await import('./porte-scene')
       if (this.fini) return
@@ -162,8 +163,8 @@ class Transition implements DoorTransition {
       const debut = horloge()
       const dessiner = () => {
         const t = (horloge() - debut) / 1000
-        scene.rendre(Math.min(t, DOOR_DURATION))
-        if (t < DOOR_DURATION) this.image = requestAnimationFrame(dessiner)
+        scene.rendre(t)
+        if (t < DOOR_TIMELINE.decouvre[1]) this.image = requestAnimationFrame(dessiner)
       }
       dessiner()
       this.commencer(debut, null, scene.profil)
@@ -190,9 +191,12 @@ class Transition implements DoorTransition {
       images: [],
     }
     son?.jouer(debut)
+    // The page has to lay out its first picture; the others reach the screen without it.
+    requestAnimationFrame(() => requestAnimationFrame(() => promesses.montree.resolve()))
     const ecoule = horloge() - debut
-    const decouvre = debut + 1000 * DOOR_DURATION + RESTE_NOIR
-    this.toile.style.animationDelay = `${Math.round(decouvre - this.posee)}ms`
+    // Should the worker's last pictures not get through to a blocked page, the style sheet still takes the door away.
+    const parti = Math.round(1000 * DOOR_TIMELINE.decouvre[1] - ecoule)
+    this.toile.style.animation = `porte-tarde 0.4s ${parti}ms forwards`
     this.dans(1000 * DOOR_DURATION - ecoule, () => this.finir(true))
     this.dans(1000 * DOOR_TIMELINE.libre - ecoule, promesses.visible.resolve)
   }
@@ -205,9 +209,10 @@ class Transition implements DoorTransition {
   }
 
   private finir(jouee: boolean): void {
-    const { fin, demarre, visible } = this.promesses
+    const { fin, demarre, montree, visible } = this.promesses
     this.fini = true
     demarre.resolve()
+    montree.resolve()
     visible.resolve()
     fin.resolve(jouee)
   }

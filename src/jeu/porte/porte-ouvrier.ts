@@ -1,7 +1,7 @@
 // The door's worker: draws the animation on a canvas that the page has handed over, while the page builds its map.
 import type { DoorCadence, DoorOrder, DoorWorkerMessage } from './messages'
 import { type DoorScene, scenePorte } from './porte-scene'
-import { DOOR_DURATION, horloge } from './temps'
+import { DOOR_DURATION, DOOR_TIMELINE, horloge } from './temps'
 
 /** Milliseconds between two pictures: every second refresh of a 60 Hz screen, and what counts as slow. */
 const INTERVALLE = 1000 / 30 - 4
@@ -13,7 +13,9 @@ const bientot = (suite: () => void) =>
   'requestAnimationFrame' in globalThis ? requestAnimationFrame(suite) : setTimeout(suite, 16)
 
 let scene: DoorScene | null = null
+let debut = 0
 let finie = false
+const secondes = () => (horloge() - debut) / 1000
 
 addEventListener('message', ({ data }: MessageEvent<DoorOrder>) => {
   try {
@@ -34,13 +36,13 @@ function obeir(ordre: DoorOrder): void {
       contexte: () => dire({ type: 'pret' }),
     })
     scene.rendre(0)
-    const debut = horloge()
+    debut = horloge()
     dire({ type: 'debut', debut, charge, profil: scene.profil.map(([label, ms]) => [label, Math.round(ms)]) })
-    paceDoorFrames(toile, debut, images ?? [])
+    paceDoorFrames(toile, images ?? [])
   } else if (ordre.type === 'taille') {
     scene?.taille(ordre.w, ordre.h)
     // A canvas that changes its size is cleared.
-    if (finie) scene?.rendre(DOOR_DURATION)
+    if (finie) scene?.rendre(secondes())
   } else if (ordre.type === 'liberer') {
     scene?.liberer()
     scene = null
@@ -48,7 +50,7 @@ function obeir(ordre: DoorOrder): void {
   }
 }
 
-function paceDoorFrames(toile: OffscreenCanvas, debut: number, captures: number[]): void {
+function paceDoorFrames(toile: OffscreenCanvas, captures: number[]): void {
   const origine = performance.timeOrigin
   const cadence: DoorCadence = { images: 0, pire: 0, lentes: 0, lents: [] }
   let avant: number | null = null
@@ -68,10 +70,17 @@ function paceDoorFrames(toile: OffscreenCanvas, debut: number, captures: number[
     scene.rendre(Math.min(t, DOOR_DURATION))
     if (t >= captures[0]) capturer(toile, captures.shift()!, t)
     finie = t >= DOOR_DURATION
-    if (finie) dire({ type: 'fin', origine, ...cadence })
-    else bientot(image)
+    if (!finie) return void bientot(image)
+    dire({ type: 'fin', origine, ...cadence })
+    decouvrir()
   }
   bientot(image)
+}
+
+function decouvrir(): void {
+  const t = secondes()
+  scene?.rendre(t)
+  if (scene && t < DOOR_TIMELINE.decouvre[1]) bientot(decouvrir)
 }
 
 function capturer(toile: OffscreenCanvas, t: number, vrai: number): void {

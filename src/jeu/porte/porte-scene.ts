@@ -79,7 +79,6 @@ export function scenePorte(
   marquer('debut')
   const renderer = new WebGLRenderer({ canvas, powerPreference: 'low-power', preserveDrawingBuffer: garder })
   renderer.autoClear = false
-  renderer.setClearColor(0x000000, 1)
   marquer('renderer')
   contexte?.()
 
@@ -116,6 +115,12 @@ export function scenePorte(
   }
 
   function rendre(t: number): void {
+    const decouvert = phase(t, DOOR_TIMELINE.decouvre)
+    renderer.setClearColor(0x000000, 1 - decouvert)
+    if (decouvert > 0) {
+      renderer.clear()
+      return
+    }
     for (const { pivot, cote, repos } of vantaux)
       pivot.rotation.y = repos - cote * angleDuVantail(t, baie.swing)
     const pas = phase(t, DOOR_TIMELINE.avance)

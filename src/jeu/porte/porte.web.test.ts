@@ -69,7 +69,7 @@ it.each(['bois', 'grille', 'tente'])(
   },
 )
 
-it('jolts at the latch, swings, and is black before and after', () => {
+it('jolts at the latch, swings, is black before and after, and then clears away', () => {
   expect([0.45, 1.325, 2.15].map(t => angleDuVantail(t, 1.75).toFixed(3))).toEqual([
     '0.012',
     '0.789',
@@ -77,14 +77,16 @@ it('jolts at the latch, swings, and is black before and after', () => {
   ])
   const toile = createCanvas(96, 54)
   const scene = scenePorte(toile, porte(), { w: 96, h: 54 })
-  const clarte = (t: number) => {
+  const milieu = (t: number) => {
     const { ctx } = canvas2d(96, 54)
     scene.rendre(t)
     ctx.drawImage(toile, 0, 0)
-    return ctx.getImageData(46, 30, 4, 4).data.reduce((somme, x, i) => somme + (i % 4 < 3 ? x : 0), 0)
+    return ctx.getImageData(46, 30, 4, 4).data
   }
+  const clarte = (t: number) => milieu(t).reduce((somme, x, i) => somme + (i % 4 < 3 ? x : 0), 0)
   // In the middle of the picture: the shut leaf, then the dark behind it.
   expect([0, 0.4, 2.2, 3.4].map(t => clarte(t) > 0)).toEqual([false, true, false, false])
+  expect([0, 2.2, 3.55, 3.75, 4.4].map(t => milieu(t)[3])).toEqual([255, 255, 255, 128, 0])
   scene.liberer()
 })
 

@@ -12,6 +12,8 @@ export const DOOR_TIMELINE = {
   noir: [2.95, 3.4],
   /** The new map may draw its first frame under the picture. */
   libre: 2.3,
+  /** Without a map to show, the loading screen comes out from under it. */
+  decouvre: [3.6, 3.9],
 } as const
 
 /** Milliseconds on a clock that the page and its worker agree on. */

@@ -30,8 +30,10 @@ export function locks(jeu: Jeu): LockRecord[] {
       item => (item.type === 'door' && aUneSerrure(item) && porteFermee(jeu, item)) || [],
     )
   }
+  const grilles = W.gates ?? []
+  for (const gate of grilles) if (!gate.o.to && !aUneSerrure(gate.o)) grille(jeu, gate, true)
   return [
-    ...(W.gates ?? []).filter(({ o }) => aUneSerrure(o)).map(gate => grille(jeu, gate)),
+    ...grilles.filter(({ o }) => aUneSerrure(o)).map(gate => grille(jeu, gate)),
     ...(W.portesSens ?? []).map(porte => sensUnique(jeu, porte)),
   ]
 }
@@ -50,12 +52,13 @@ function dejaOuverte(lock: LockRecord, dir: number): LockRecord {
   return lock
 }
 
-function grille(jeu: Jeu, gate: WorldGate): LockRecord {
+/** One that is `libre` has no lock: it stands open. */
+function grille(jeu: Jeu, gate: WorldGate, libre = false): LockRecord {
   const { o: d, leaves, obs } = gate
   const key = fait(jeu, `porte:${d.id}`)
   const r = -(d.rot ?? 0) * DEGREES
   const n: Point2 = [Math.sin(r), Math.cos(r)]
-  const open = !!jeu.p.faits[key] || /^(oui|yes|true)$/i.test(String(d.ouverte))
+  const open = libre || !!jeu.p.faits[key] || /^(oui|yes|true)$/i.test(String(d.ouverte))
   const reach = (d.width ?? GRILLE.largeur) / 2 + GRILLE.portee
   return dejaOuverte(
     { d, key, x: d.x, z: d.y, keys: clesDe(d), gate, leaves, th0: 0, n, reach, open, obs },

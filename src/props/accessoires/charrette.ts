@@ -40,7 +40,7 @@ export function buildCart(overturned: boolean): Group {
   )
   for (let i = 0; i < 18; i++) {
     const wisp = boxAt(uniform(random, 0.18, 0.3), 0.006, 0.006).rotateY(6 * random())
-    wisp.translate(uniform(random, -0.65, 0.65), uniform(random, 0.79, 0.8), uniform(random, -1.1, 1.1))
+    wisp.translate(uniform(random, -0.65, 0.65), uniform(random, 0.775, 0.785), uniform(random, -1.1, 1.1))
     cart.add(wisp, accColor('paille', '#a08850', { roughness: 1 }))
   }
   return cart.finish('charrette', { r: 1.3 })

@@ -37,7 +37,7 @@ const COPING = 0.88
 const POSTS = 1.02
 const WINDLASS = 1.42
 /** The roof: where its shingles begin, and how far they rise to the ridge. */
-const EAVES = { y: 2.14, z: 0.8, rise: 0.52 }
+const EAVES = { y: 2.07, z: 0.8, rise: 0.52 }
 const BUCKET = { x: 0.12, z: -0.7 }
 
 const stone = () => accTextured('final:pierre:puits', fieldStoneTex, { roughness: 0.95 })

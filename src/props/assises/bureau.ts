@@ -21,7 +21,7 @@ import {
   mahoganyGrainMaterial,
   silverMaterial,
 } from './matieres'
-import { addPaperSheet } from './papiers'
+import { addPaperSheet, PILED } from './papiers'
 
 const { cos, PI, sin } = Math
 
@@ -96,7 +96,7 @@ function addDrawerFront(
 function addWritingThings(b: SeatingBuilder): void {
   const off = () => b.R() - 0.5
   for (const [k, [kind, n]] of SHEETS.entries())
-    addPaperSheet(b, -0.05 + 0.4 * off(), 0.785 + 0.0012 * k, -0.12 + 0.18 * off(), off(), kind, n)
+    addPaperSheet(b, -0.05 + 0.4 * off(), 0.785 + 0.0012 * k, -0.12 + 0.18 * off(), off(), kind, n, PILED)
   addPaperSheet(b, 0.12, 0.793, -0.2, 0.08, 'lettre', 4)
   addInkwellAndQuill(b, -0.5, BLOTTER, -0.2, 0.2)
   addRod(b, [0.28, 0.787, -0.3], [0.46, 0.787, -0.26], 0.004, silverMaterial(), { r1: 0.001, seg: 4 })

@@ -131,22 +131,30 @@ export function cushionGeometry(
 export function smoothCreases(geo: BufferGeometry, angle = 0.7): BufferGeometry {
   geo.computeVertexNormals()
   const { position, normal } = geo.attributes
-  const meeting = new Map<string, { index: number; face: Vector3 }[]>()
+  const meeting = new Map<number, number[]>()
   for (let index = 0; index < position.count; index++) {
-    const key = `${round(position.getX(index) * 1e4)} ${round(position.getY(index) * 1e4)} ${round(position.getZ(index) * 1e4)}`
-    if (!meeting.has(key)) meeting.set(key, [])
-    meeting.get(key)!.push({ index, face: new Vector3().fromBufferAttribute(normal, index) })
+    const key = placeKey(position.getX(index), position.getY(index), position.getZ(index))
+    const corners = meeting.get(key)
+    if (corners) corners.push(index)
+    else meeting.set(key, [index])
   }
-  const [limit, sum] = [cos(angle), new Vector3()]
+  const faces = normal.clone()
+  const [limit, sum, face, other] = [cos(angle), new Vector3(), new Vector3(), new Vector3()]
   for (const corners of meeting.values()) {
-    for (const { index, face } of corners) {
+    for (const index of corners) {
+      face.fromBufferAttribute(faces, index)
       sum.set(0, 0, 0)
-      for (const other of corners) if (other.face.dot(face) >= limit) sum.add(other.face)
+      for (const k of corners) if (other.fromBufferAttribute(faces, k).dot(face) >= limit) sum.add(other)
       sum.normalize()
       normal.setXYZ(index, sum.x, sum.y, sum.z)
     }
   }
   return geo
+}
+
+/** One number for each place on a grid of tenths of a millimetre, as far as a piece of furniture reaches. */
+function placeKey(x: number, y: number, z: number): number {
+  return (round(x * 1e4) * 2 ** 17 + round(y * 1e4)) * 2 ** 17 + round(z * 1e4)
 }
 
 /** What stood on the origin along +y now runs from `a` towards `b`. */

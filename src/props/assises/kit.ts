@@ -174,7 +174,9 @@ export function addTableFrame(
   for (const s of SIDES) addFilletBox(b, 0.024, 0.1, d - 0.2, s * legX, h - 0.16, 0, mat, apron)
   for (const [sx, sz] of CORNERS) {
     const [x, z] = [sx * legX, sz * legZ]
-    addSeatingPart(b, turnedLegProfile(h - 0.06, legRadius).translate(x, 0, z), mat, { smooth: 0.9 })
+    addSeatingPart(b, turnedLegProfile(h - 0.06, legRadius).translate(x, castors ? 0.003 : 0, z), mat, {
+      smooth: 0.9,
+    })
     if (castors) addSeatingPart(b, castorCup(legRadius).translate(x, 0, z), castors, { smooth: 0.4 })
     addSeatingPart(b, boxAt(0.06, 0.035, 0.06, x - sx * 0.055, h - 0.0775, z - sz * 0.055), mat, {
       dark: 0.4,

@@ -43,6 +43,9 @@ export function paperMaterial(kind: PaperKind, n = 0): Material {
 }
 
 /** Its corners curl up. Unturned, it reads from −z. */
+/** Of sheets that lie a hair apart: they would curl through each other. */
+export const PILED = { curl: 8e-4 }
+
 export function addPaperSheet(
   b: SeatingBuilder,
   x: number,

@@ -38,7 +38,7 @@ import {
   laceDoilyMaterial,
   mahoganyGrainMaterial,
 } from './matieres'
-import { addPaperSheet, paperMaterial } from './papiers'
+import { addPaperSheet, PILED, paperMaterial } from './papiers'
 import { buildKitchenTable, buildSmallKitchenTable } from './tables-de-cuisine'
 
 const { abs, sin } = Math
@@ -85,7 +85,16 @@ function buildReadingTable(b: SeatingBuilder): Group {
   addClosedBook(b, 0.36, BLOTTER, 0.24, { ry: 1.2, col: '#3a1a2a', w: 0.15, t: 0.035, d: 0.21 })
   addOpenBook(b, 0.02, BLOTTER, -0.17, 0.06, { seed: 3 })
   for (const [k, [kind, n]] of READING_SHEETS.entries())
-    addPaperSheet(b, -0.45 + 0.12 * off(), 0.785 + 0.0012 * k, -0.08 + 0.12 * off(), 0.9 * off(), kind, n)
+    addPaperSheet(
+      b,
+      -0.45 + 0.12 * off(),
+      0.785 + 0.0012 * k,
+      -0.08 + 0.12 * off(),
+      0.9 * off(),
+      kind,
+      n,
+      PILED,
+    )
   const crumpled = displaceVertices(new IcosahedronGeometry(0.035, 1), p =>
     p.multiplyScalar(0.75 + 0.35 * abs(sin(140 * p.x + 90 * p.y + 60 * p.z))),
   )

@@ -97,7 +97,8 @@ describe('the manor', () => {
 })
 
 it('hangs a gate of thirteen pickets a leaf, which opens between its pillars', () => {
-  const { world } = drawn([{ type: 'door', kind: 'grille', x: 20, y: 20, width: 4 }])
+  const { world } = drawn([{ type: 'door', kind: 'grille', x: 20, y: 20, width: 4, to: 'ext-essai' }])
+  expect(world.doors).toMatchObject([{ to: 'ext-essai', x: 20, z: 20 }])
   const [{ leaves, obs }] = world.gates!
   for (const { pivot } of leaves) {
     const { position } = (pivot.children[0] as Mesh).geometry.attributes

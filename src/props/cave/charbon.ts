@@ -62,7 +62,10 @@ function coalHeap(b: CellarBuilder): void {
       .scale(1, 0.65 + 0.3 * R(), 0.8 + 0.3 * R())
       .rotateX(3 * R())
       .rotateY(3 * R())
-    b.add(lump.translate(x, heightOf(COAL, x, z) + 0.35 * size, z), M.coal(), { y1: 0.5, dark: 0.5 })
+    b.add(lump.translate(x, Math.max(0.5 * size, heightAt(x, z) + 0.35 * size - 0.02), z), M.coal(), {
+      y1: 0.5,
+      dark: 0.5,
+    })
     lumps++
   }
 }

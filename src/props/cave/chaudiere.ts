@@ -120,7 +120,7 @@ function fireDoor(b: CellarBuilder): void {
     ball(0.018, [-0.07, 0, -0.39], 6, 4),
     ...SIDES.map(s => drum(0.014, 0.06, 6, [-0.01, 0.1 * s, 0])),
   ]
-  const vents = [0, 1, 2, 3].map(j => block(0.004, 0.012, 0.05, [-0.037, -0.06 + 0.022 * j, -0.2]))
+  const vents = [0, 1, 2, 3].map(j => block(0.004, 0.01, 0.044, [-0.056, 0.02 * j - 0.03, -0.2]))
   for (const geo of [...leaf, ...vents]) geo.rotateY(0.62).translate(-1.5, 0.975, 0.21)
   for (const geo of leaf) b.add(geo, M.castIron())
   for (const geo of vents) b.add(geo, M.embers(), RAW)
@@ -148,7 +148,7 @@ function smokeBox(b: CellarBuilder): void {
   b.add(block(0.03, 0.5, 0.04, [1.87, AXIS, 0]), iron)
   // biome-ignore format: a path
   pipeRun(b, [[1.63, 1.7, 0], [1.63, 4.65, 0]], 0.2, M.pipe(), { seg: 14, flanges: [[0, 0.2], [0, 0.55], [0, 0.85]] })
-  b.beam([1.63, 2.35, -0.3], [1.63, 2.35, 0.3], 0.012, iron)
+  b.beam([1.63, 2.35, -0.37], [1.63, 2.35, 0.3], 0.012, iron)
   b.box(0.03, 0.3, 0.03, 1.63, 2.35, -0.31, iron, { rx: 0.4 })
 }
 

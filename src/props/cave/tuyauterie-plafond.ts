@@ -6,7 +6,7 @@ import { pick } from '../../shared/random'
 import { UP } from '../../shared/space'
 import { ball, hoop, ORIGIN, orientAlong, toward } from '../meubles/solides'
 import { CELLAR_MATERIALS as M } from './matieres'
-import { type BoilerRoom, BRACKET, BRIGHT } from './tuyauterie-plan'
+import { type BoilerRoom, BRACKET, BRIGHT, DOORWAYS } from './tuyauterie-plan'
 
 type Span = readonly [from: number, to: number]
 
@@ -61,7 +61,8 @@ function layoutOf(room: BoilerRoom): Layout {
 function longRun(room: BoilerRoom, { long, cross, obstacles, point }: Layout, j: number): void {
   const [share, r, material] = LONG_RUNS[j]
   const [c, y] = [lerp(...cross, share), room.ceiling - 0.18 - r - 0.14 * (j % 3)]
-  if (!widened(long, -0.6).some(end => room.contains(point(end, y, c)))) return
+  if (y - r < room.floor + DOORWAYS || !widened(long, -0.6).some(end => room.contains(point(end, y, c))))
+    return
   const along = point(1, 0, 0)
   const gaps = obstacles.filter(area => within(area.cross, c)).map(area => area.long)
   for (const [start, end] of without(widened(long, -0.5), gaps, 0)) {
@@ -79,6 +80,7 @@ function crossRun(room: BoilerRoom, { cross, obstacles, point }: Layout, at: num
   const { R } = room.b
   const [r, y] = [0.04 + 0.03 * R(), room.ceiling - 0.62 - 0.2 * R()]
   const material = pick(R, [M.redPipe, M.greenPipe, M.pipe, M.zincPipe])
+  if (y - r < room.floor + DOORWAYS) return
   const gaps = obstacles.filter(area => within(widened(area.long, 0.3), at)).map(area => area.cross)
   for (const [start, end] of without(widened(cross, -0.45), gaps, 0.3)) {
     const [from, to] = [point(at, y, start), point(at, y, end)]

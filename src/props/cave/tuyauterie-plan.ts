@@ -23,6 +23,9 @@ export interface Edge {
 export const BRACKET = { dark: 0.5 }
 export const BRIGHT = { dark: 0.7 }
 
+/** Metres over the floor that pipes leave free. */
+export const DOORWAYS = 2.15
+
 export class BoilerRoom {
   readonly b: CellarBuilder
   readonly floor: number

@@ -11,7 +11,7 @@ import { finishCellarPiece } from './kit'
 import { CELLAR_MATERIALS as M } from './matieres'
 import { around, tryCock } from './robinets'
 import { ceilingRuns } from './tuyauterie-plafond'
-import { BoilerRoom, BRACKET, BRIGHT, cleanOutline } from './tuyauterie-plan'
+import { BoilerRoom, BRACKET, BRIGHT, cleanOutline, DOORWAYS } from './tuyauterie-plan'
 
 /** `y` is above the floor or, when negative, under the ceiling. */
 const PIPE_RUNS = [
@@ -40,13 +40,21 @@ export function pipework(world: MapWorld, item: MapItem, storey: InteriorFloor):
   }
 }
 
+/** A low room has only those that clear its doors, and that fit under its ceiling. */
+function runsIn(room: BoilerRoom): typeof PIPE_RUNS {
+  return PIPE_RUNS.filter(({ y, r }) => {
+    const height = heightIn(room, y)
+    return height - r > room.floor + DOORWAYS && height + r < room.ceiling
+  })
+}
+
 function heightIn(room: BoilerRoom, y: number): number {
   return y + (y < 0 ? room.ceiling : room.floor)
 }
 
 function perimeterRuns(room: BoilerRoom): void {
   const { b } = room
-  for (const { r, offset, y, material } of PIPE_RUNS) {
+  for (const { r, offset, y, material } of runsIn(room)) {
     const corners = room.insetCorners(offset, heightIn(room, y))
     for (const [k, from] of corners.entries()) {
       const to = corners[(k + 1) % corners.length]
@@ -74,7 +82,7 @@ function wallBrackets(room: BoilerRoom): void {
           M.iron(),
           BRACKET,
         )
-      for (const run of PIPE_RUNS) {
+      for (const run of runsIn(room)) {
         const y = heightIn(room, run.y)
         b.beam(out(0, y), out(run.offset, y), 0.012, M.iron(), { ...BRACKET, seg: 4 })
         b.add(hoop(run.r + 0.008, 0.007, 4, 10, out(run.offset, y), along), M.iron(), BRACKET)

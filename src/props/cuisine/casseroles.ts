@@ -140,7 +140,8 @@ function addSuspension(b: FurnitureBuilder, iron: Material): void {
     b.add(hoop(0.018, 0.005).translate(0.8 * sx, 2.38, RACK.z * sz), iron)
     addChain(b, [0.8 * sx, 2.39, RACK.z * sz], [0.04 * sx, RACK.ring - 0.01, 0.03 * sz], iron)
   }
-  b.beam([0, 3.06, 0], [0, 3.12, 0], 0.008, iron)
+  b.beam([-0.05, RACK.ring, 0], [0.05, RACK.ring, 0], 0.008, iron)
+  b.beam([0, RACK.ring, 0], [0, 3.12, 0], 0.008, iron)
   b.add(hoop(0.02, 0.006).translate(0, 3.12, 0), iron)
   const bar = new BoxGeometry(0.016, 1.75, 0.016, 1, 24, 1).translate(0, 0.875, 0)
   b.add(displaceVertices(bar, p => p.applyAxisAngle(UP, 9 * p.y)).translate(0, 3.15, 0), iron)

@@ -128,7 +128,7 @@ function addPalmCrown(b: FurnitureBuilder): void {
     addFrond(
       b,
       'palme',
-      [x, y + 0.02, z],
+      [x, y, z],
       { yaw, pitch, length, droop, width: 0.75, fold: 0.55, green: true },
       shade,
     )

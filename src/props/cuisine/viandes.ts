@@ -136,7 +136,7 @@ export function putOnBothFaces(group: PartGroup, radius: number, [x, y, z]: Trip
 export function putBloodStain(group: PartGroup, radius: number, [x, y, z]: Triple, seed: number): void {
   for (const s of SIDES) {
     const stain = lobedDisc(radius, seed + s, { n: 12, rough: 0.8, sx: 1.4 }).rotateX((s * PI) / 2)
-    group.put(stain.translate(x, y, s * z), driedBloodMaterial())
+    group.put(stain.translate(x, y, s * (z + 5e-4)), driedBloodMaterial())
   }
 }
 

@@ -1,14 +1,16 @@
 // Looks for what no eye should catch on a model: pieces that hang free, faces of two materials in one plane, and the
 // backs of faces that are drawn from one side only. The test of the registries runs it over every model.
-import { FrontSide, type Material, type Mesh, type Object3D, Vector3 } from 'three'
+import { Box3, FrontSide, type Material, type Mesh, type Object3D, Ray, Triangle, Vector3 } from 'three'
 import type { ModelInfo, Triple } from '../../world/types'
 
-/** Metres: the grid in which pieces touch each other, and how far over the ground the lowest may begin. */
-const MAILLE = 0.01
-const SOL = 0.03
+/** Metres: what is closer touches, and how far over the ground the lowest may begin. */
+const TOUCHE = 0.017
+const SOL = 0.045
+/** Square metres that all looks together must see of a piece. */
+const VISIBLE = 4e-3
 /** Metres between two planes that count as one, and square metres that must overlap to be seen flickering. */
 const MEME_PLAN = 2e-4
-const TACHE = 8e-4
+const TACHE = 1e-3
 /** Pixels of a look at the model from one side, and the height from which one looks. */
 const PIXELS = 200
 const YEUX = 1.6
@@ -52,115 +54,156 @@ export function facesDe(modele: Object3D): Face[] {
   return faces
 }
 
-/** Flames, halos and the like stand on nothing by right. */
+/** Flames, halos and the like stand on nothing by right; on embers coal may lie. */
 const estLumiere = ({ name, type }: Material) =>
-  /flamme|halo|lueur|fumee|fumée|glow|braise/.test(name) || type === 'SpriteMaterial'
+  /flamme|halo|lueur|fumee|fumée|glow/.test(name) || type === 'SpriteMaterial'
 
-/** Every piece that touches neither the ground nor the body of the model. */
+/** What shares its corners, and what touches it. */
+interface Lot {
+  faces: Face[]
+  boite: Box3
+}
+
+/**
+ * Every piece that touches neither the ground nor the body of the model. What hangs touches the ceiling, what leans on
+ * a wall that wall; and what nobody sees may lie as it likes.
+ */
 export function morceauxEnLair(faces: readonly Face[], { hang, wall }: ModelInfo = {}): Morceau[] {
   const solides = faces.filter(({ mat }) => !estLumiere(mat))
-  const min = new Vector3(Infinity, Infinity, Infinity)
-  const max = min.clone().negate()
-  for (const { a, b, c } of solides) for (const q of [a, b, c]) [min.min(q), max.max(q)]
-  const cote = (axe: 'x' | 'y' | 'z') => Math.ceil((max[axe] - min[axe]) / MAILLE) + 4
-  const [parY, parX] = [cote('z'), cote('z') * cote('y')]
-  const cases = new Cases(1 << 20)
-  const parents: number[] = []
-  const racine = (i: number): number => {
-    while (parents[i] !== i) i = parents[i] = parents[parents[i]]
-    return i
-  }
-  const caseDe = new Int32Array(solides.length)
-  for (const [f, { a, b, c }] of solides.entries()) {
-    const pas = Math.max(1, Math.ceil(Math.max(a.distanceTo(b), b.distanceTo(c), c.distanceTo(a)) / MAILLE))
-    let derniere = -1
-    for (let i = 0; i <= pas; i++) {
-      for (let j = 0; j <= pas - i; j++) {
-        const [u, v] = [i / pas, j / pas]
-        const w = 1 - u - v
-        const x = Math.round((w * a.x + u * b.x + v * c.x - min.x) / MAILLE) + 1
-        const y = Math.round((w * a.y + u * b.y + v * c.y - min.y) / MAILLE) + 1
-        const z = Math.round((w * a.z + u * b.z + v * c.z - min.z) / MAILLE) + 1
-        const id = cases.place(x * parX + y * parY + z)
-        if (id === derniere) continue
-        if (id === parents.length) parents.push(id)
-        if (derniere >= 0) parents[racine(id)] = racine(derniere)
-        derniere = id
-      }
-    }
-    caseDe[f] = derniere
-  }
-  for (let id = 0; id < parents.length; id++) {
-    for (const [dx, dy, dz] of VOISINS) {
-      const voisin = cases.trouve(cases.cles[id] + dx * parX + dy * parY + dz)
-      if (voisin >= 0) parents[racine(voisin)] = racine(id)
-    }
-  }
-
-  const groupes = new Map<number, Face[]>()
-  for (const [f, face] of solides.entries()) {
-    const r = racine(caseDe[f])
-    if (!groupes.get(r)?.push(face)) groupes.set(r, [face])
-  }
-  const lots = [...groupes.values()].map(lot => {
-    const [min, max] = [
-      new Vector3(Infinity, Infinity, Infinity),
-      new Vector3(-Infinity, -Infinity, -Infinity),
-    ]
-    for (const { a, b, c } of lot) for (const q of [a, b, c]) [min.min(q), max.max(q)]
-    return { lot, min, max }
-  })
-  const corps = lots.reduce((x, y) => (y.lot.length > x.lot.length ? y : x), lots[0])
-  return lots
-    .filter(l => l !== corps && l.min.y > SOL && !(hang || wall))
-    .map(({ lot, min, max }) => ({
+  const lots = reunir(soudes(solides))
+  const tout = lots.reduce((boite, lot) => boite.union(lot.boite), new Box3())
+  const corps = lots.reduce((x, y) => (y.faces.length > x.faces.length ? y : x), lots[0])
+  const tient = ({ min, max }: Box3) =>
+    min.y < SOL || max.z > tout.max.z - SOL || ((hang || wall) && max.y > tout.max.y - SOL)
+  const libres = lots.filter(lot => lot !== corps && !tient(lot.boite))
+  if (!libres.length) return []
+  const vues = new Map<Face, number>()
+  for (const { faces: pixels, pixel } of regarder(faces))
+    for (const f of pixels) if (f >= 0) vues.set(faces[f], (vues.get(faces[f]) ?? 0) + pixel * pixel)
+  return libres
+    .filter(({ faces: lot }) => lot.reduce((somme, face) => somme + (vues.get(face) ?? 0), 0) > VISIBLE)
+    .map(({ faces: lot, boite: { min, max } }) => ({
       centre: arrondi(min.clone().lerp(max, 0.5)),
       taille: arrondi(max.clone().sub(min)),
       materiaux: [...new Set(lot.map(({ mat }) => mat.name))],
     }))
 }
-/** Half of a cell's neighbours: the others have it as theirs. */
-const VOISINS = [-1, 0, 1]
-  .flatMap(x => [-1, 0, 1].flatMap(y => [-1, 0, 1].map((z): Triple => [x, y, z])))
-  .slice(14)
 
-/** Numbers cells in the order in which they are met. */
-class Cases {
-  readonly cles: number[] = []
-  private table: Int32Array
-
-  constructor(taille: number) {
-    this.table = new Int32Array(taille).fill(-1)
-  }
-
-  trouve(cle: number): number {
-    const masque = this.table.length - 1
-    for (let i = Math.imul(cle, 0x9e3779b1) >>> 8; ; i++) {
-      const id = this.table[i & masque]
-      if (id < 0 || this.cles[id] === cle) return id
+/** Faces that hang together by their corners. */
+function soudes(faces: readonly Face[]): Lot[] {
+  const groupes = new Groupes(faces.length)
+  const coins = new Map<string, number>()
+  for (const [f, { a, b, c }] of faces.entries()) {
+    for (const { x, y, z } of [a, b, c]) {
+      const cle = `${Math.round(2e3 * x)},${Math.round(2e3 * y)},${Math.round(2e3 * z)}`
+      const deja = coins.get(cle)
+      if (deja === undefined) coins.set(cle, f)
+      else groupes.joindre(f, deja)
     }
   }
+  return groupes.lots(faces.map(face => ({ faces: [face], boite: new Box3().setFromPoints(coinsDe(face)) })))
+}
 
-  place(cle: number): number {
-    const connue = this.trouve(cle)
-    if (connue >= 0) return connue
-    if (this.cles.length * 2 > this.table.length) this.grandir()
-    this.inscrire(cle, this.cles.length)
-    this.cles.push(cle)
-    return this.cles.length - 1
+/** Pieces that touch, sorted along x so that only neighbours are compared. */
+function reunir(morceaux: Lot[]): Lot[] {
+  const tries = morceaux.sort((l, m) => l.boite.min.x - m.boite.min.x)
+  const groupes = new Groupes(tries.length)
+  const large = new Box3()
+  for (const [i, l] of tries.entries()) {
+    large.copy(l.boite).expandByScalar(TOUCHE)
+    for (let j = i + 1; j < tries.length && tries[j].boite.min.x <= large.max.x; j++)
+      if (large.intersectsBox(tries[j].boite) && !groupes.ensemble(i, j) && seTouchent(l, tries[j]))
+        groupes.joindre(i, j)
+  }
+  return groupes.lots(tries)
+}
+
+class Groupes {
+  private readonly parents: Int32Array
+
+  constructor(taille: number) {
+    this.parents = Int32Array.from({ length: taille }, (_, i) => i)
   }
 
-  private inscrire(cle: number, id: number): void {
-    const masque = this.table.length - 1
-    let i = Math.imul(cle, 0x9e3779b1) >>> 8
-    while (this.table[i & masque] >= 0) i++
-    this.table[i & masque] = id
+  ensemble(i: number, j: number): boolean {
+    return this.racine(i) === this.racine(j)
   }
 
-  private grandir(): void {
-    this.table = new Int32Array(2 * this.table.length).fill(-1)
-    for (const [id, cle] of this.cles.entries()) this.inscrire(cle, id)
+  joindre(i: number, j: number): void {
+    this.parents[this.racine(i)] = this.racine(j)
   }
+
+  lots(morceaux: readonly Lot[]): Lot[] {
+    const lots = new Map<number, Lot>()
+    for (const [i, { faces, boite }] of morceaux.entries()) {
+      const r = this.racine(i)
+      const lot = lots.get(r) ?? { faces: [], boite: new Box3() }
+      for (const face of faces) lot.faces.push(face)
+      lot.boite.union(boite)
+      lots.set(r, lot)
+    }
+    return [...lots.values()]
+  }
+
+  private racine(i: number): number {
+    const { parents } = this
+    while (parents[i] !== i) i = parents[i] = parents[parents[i]]
+    return i
+  }
+}
+
+const coinsDe = ({ a, b, c }: Face) => [a, b, c]
+
+function seTouchent(l: Lot, m: Lot): boolean {
+  const commun = l.boite.clone().expandByScalar(TOUCHE).intersect(m.boite.clone().expandByScalar(TOUCHE))
+  const proches = (lot: Lot) =>
+    lot.faces
+      .map(face => ({ face, boite: new Box3().setFromPoints(coinsDe(face)) }))
+      .filter(({ boite }) => boite.intersectsBox(commun))
+  const [ici, la] = [proches(l), proches(m)]
+  return ici.some(({ face, boite }) => {
+    boite.expandByScalar(TOUCHE)
+    return la.some(autre => boite.intersectsBox(autre.boite) && facesSeTouchent(face, autre.face))
+  })
+}
+
+const _triangle = new Triangle()
+const _rayon = new Ray()
+const _point = new Vector3()
+const _autre = new Vector3()
+
+function facesSeTouchent(f: Face, g: Face): boolean {
+  return perce(f, g) || perce(g, f) || aretesProches(f, g)
+}
+
+/** A corner of `f` lies on `g`, or an edge of `f` runs through it. */
+function perce(f: Face, g: Face): boolean {
+  _triangle.set(g.a, g.b, g.c)
+  const coins = coinsDe(f)
+  for (const [i, coin] of coins.entries()) {
+    if (_triangle.closestPointToPoint(coin, _point).distanceTo(coin) < TOUCHE) return true
+    _rayon.origin.copy(coin)
+    _rayon.direction.copy(coins[(i + 1) % 3]).sub(coin)
+    const longueur = _rayon.direction.length()
+    _rayon.direction.normalize()
+    if (_rayon.intersectTriangle(g.a, g.b, g.c, false, _point) && _point.distanceTo(coin) <= longueur)
+      return true
+  }
+  return false
+}
+
+function aretesProches(f: Face, g: Face): boolean {
+  const [p, q] = [coinsDe(f), coinsDe(g)]
+  return p.some((a, i) => {
+    _rayon.origin.copy(a)
+    _rayon.direction.copy(p[(i + 1) % 3]).sub(a)
+    const longueur = _rayon.direction.length()
+    _rayon.direction.normalize()
+    return q.some((c, j) => {
+      const ecart = Math.sqrt(_rayon.distanceSqToSegment(c, q[(j + 1) % 3], _point, _autre))
+      return ecart < TOUCHE && _point.distanceTo(a) <= longueur + TOUCHE
+    })
+  })
 }
 
 /** A fault by its materials, the place, and square centimetres. */
@@ -170,42 +213,49 @@ export interface Tache {
   cm2: number
 }
 
-/** Where two materials fight for one plane that somebody can see. */
-export function plansConfondus(faces: readonly Face[], regards: readonly Regard[]): Tache[] {
-  const enVue = new Set(regards.flatMap(({ faces: vues }) => [...new Set(vues)]))
+/** Where two materials fight for one plane that somebody can see: behind a piece of `contreUnMur` stands nobody. */
+export function plansConfondus(faces: readonly Face[], contreUnMur = false): Tache[] {
   const plans = new Map<string, Face[]>()
-  for (const [f, face] of faces.entries()) {
-    if (!enVue.has(f)) continue
+  for (const face of faces) {
     const { a, n, mat } = face
     if (mat.transparent || mat.polygonOffset || estLumiere(mat)) continue
     const d = Math.round(n.dot(a) / (2 * MEME_PLAN))
-    const cle = `${n
-      .toArray()
-      .map(x => Math.round(300 * x))
-      .join()}|`
+    const cle = `${Math.round(300 * n.x)},${Math.round(300 * n.y)},${Math.round(300 * n.z)}|`
     for (const dd of [d, d + 1]) if (!plans.get(cle + dd)?.push(face)) plans.set(cle + dd, [face])
   }
-  const trouves = new Map<string, Tache>()
-  const vus = new Set<string>()
+  const paires = new Map<Face, Map<Face, number>>()
   for (const lot of plans.values()) {
-    if (new Set(lot.map(({ mat }) => mat)).size < 2 || lot.length > 4000) continue
+    if (lot.every(({ mat }) => mat === lot[0].mat)) continue
+    const boites = lot.map(face => new Box3().setFromPoints(coinsDe(face)).expandByScalar(MEME_PLAN))
     for (const [i, f] of lot.entries()) {
       for (let j = i + 1; j < lot.length; j++) {
         const g = lot[j]
-        if (f.mat === g.mat || Math.abs(f.n.dot(g.a) - f.n.dot(f.a)) > MEME_PLAN) continue
+        if (f.mat === g.mat || !boites[i].intersectsBox(boites[j])) continue
+        if (Math.abs(f.n.dot(g.a) - f.n.dot(f.a)) > MEME_PLAN) continue
         const aire = commune(f, g)
         if (aire < 1e-6) continue
-        const paire = `${faces.indexOf(f)}:${faces.indexOf(g)}`
-        if (vus.has(paire)) continue
-        vus.add(paire)
-        const entre = [f.mat.name, g.mat.name].sort().join(' / ')
-        const deja = trouves.get(entre)
-        if (deja) deja.cm2 += 1e4 * aire
-        else trouves.set(entre, { quoi: entre, ou: arrondi(f.a), cm2: 1e4 * aire })
+        if (!paires.has(f)) paires.set(f, new Map())
+        paires.get(f)!.set(g, aire)
       }
     }
   }
-  return [...trouves.values()].filter(({ cm2 }) => cm2 > 1e4 * TACHE)
+  const taches = (garder: (face: Face) => boolean) => {
+    const trouves = new Map<string, Tache>()
+    for (const [f, autres] of paires) {
+      for (const [g, aire] of autres) {
+        if (!garder(f) && !garder(g)) continue
+        const quoi = [f.mat.name, g.mat.name].sort().join(' / ')
+        const deja = trouves.get(quoi)
+        if (deja) deja.cm2 += 1e4 * aire
+        else trouves.set(quoi, { quoi, ou: arrondi(f.a), cm2: 1e4 * aire })
+      }
+    }
+    return [...trouves.values()].filter(({ cm2 }) => cm2 > 1e4 * TACHE)
+  }
+  if (!taches(() => true).length) return []
+  const enVue = new Set(regarder(faces, contreUnMur).flatMap(({ faces: vues }) => [...new Set(vues)]))
+  const vues = new Set(faces.filter((_, f) => enVue.has(f)))
+  return taches(face => vues.has(face))
 }
 
 /** Area that two triangles of one plane share. */

@@ -223,7 +223,7 @@ function holder({ box }: Generator): void {
   const { x, z } = CAN
   box(0.21, 0.015, 0.39, x, 0.0875, z, 'patins')
   for (const sx of SIDES)
-    for (const sz of SIDES) box(0.018, 0.2, 0.018, x + 0.098 * sx, 0.18, z + 0.185 * sz, 'patins')
+    for (const sz of SIDES) box(0.018, 0.24, 0.018, x + 0.098 * sx, 0.16, z + 0.185 * sz, 'patins')
   box(0.2, 0.008, 0.035, x, 0.596, 0.085, 'noir') // strap
   for (const s of SIDES) box(0.008, 0.33, 0.035, x + 0.1 * s, 0.43, 0.085, 'noir')
   box(0.012, 0.04, 0.045, 0.625, 0.48, 0.085, 'acier')

@@ -149,7 +149,7 @@ function table({ box }: Desk): void {
 function laptop({ bevel, put, within }: Desk, pattern: number): void {
   bevel(0.33, 0.036, 0.26, 0, 0.018, 0, 'noir', 0.006)
   put(plane(0.28, 0.11, '+y'), 0, 0.0365, -0.035, 'clavier')
-  put(plane(0.07, 0.045, '+y'), 0, 0.0362, 0.075, 'gris')
+  put(plane(0.07, 0.045, '+y'), 0, 0.037, 0.075, 'gris')
   for (const s of SIDES) put(cylinder(0.008, 0.05, 6, 'x'), 0.1 * s, 0.036, -0.128, 'gris')
   within([0, 0.036, -0.128], { pitch: -0.25 }, () => {
     bevel(0.33, 0.235, 0.014, 0, 0.1175, 0, 'noir', 0.005)
@@ -241,6 +241,6 @@ function chair({ box }: Desk): void {
   box(0.44, 0.36, 0.04, 0, 0.7, 0.84, 'chaise')
   for (const x of [-0.2, 0.2]) {
     box(0.03, 0.47, 0.03, x, 0.23, 0.44, 'tube')
-    box(0.03, 0.88, 0.03, x, 0.44, 0.82, 'tube')
+    box(0.03, 0.87, 0.03, x, 0.435, 0.82, 'tube')
   }
 }

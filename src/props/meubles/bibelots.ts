@@ -7,7 +7,7 @@ import { type FurnitureBuilder, furnitureLathe, type LatheProfile } from './asse
 import { FURNITURE_MATERIALS as M } from './matieres'
 
 // biome-ignore format: a profile
-const CANDELABRUM_STEM: LatheProfile = [[0.07, 0], [0.07, 0.015], [0.02, 0.05], [0.015, 0.25], [0.03, 0.27], [0.012, 0.3]]
+const CANDELABRUM_STEM: LatheProfile = [[0.07, 0], [0.07, 0.015], [0.02, 0.05], [0.015, 0.25], [0.03, 0.27], [0.012, 0.35]]
 
 /** A lit one takes one draw, for its flame's phase. */
 export function addCandle(

@@ -5,6 +5,7 @@ import { type Context2D, canvas2d, fillRect, readPixels } from '../../shared/can
 import { clamp, fract, TAU } from '../../shared/maths'
 import { type Generator, rng } from '../../shared/random'
 import type { Point } from '../../shared/shapes'
+import { keepPicture, restorePicture } from '../../world/textures/kept-pictures'
 import type { FbmSpec } from '../../world/textures/painter'
 import {
   fbmSpec,
@@ -31,6 +32,7 @@ export function ritualGroundTex(
   seed: number,
 ): Texture {
   const draw = (ctx: Context2D, w: number, h: number, texture: Texture) => {
+    if (restorePicture(key, ctx)) return
     const noises = [
       [6, 4],
       [48, 2],
@@ -42,7 +44,10 @@ export function ritualGroundTex(
     const job = () => ({ mode: 'rituel', p: [[radius]], f: noises, e: layers.map(painterInputTexture) })
     const whole = () => paintedImage(ctx, painter)
     const samples = (points: readonly Point[]) => points.flatMap(([x, y]) => painter(x / w, y / h, x, y))
-    if (!queuePainterJob(key, ctx.canvas, texture, w, h, job, whole, samples)) ctx.putImageData(whole(), 0, 0)
+    if (queuePainterJob(key, ctx.canvas, texture, w, h, job, whole, samples)) return
+    const image = whole()
+    ctx.putImageData(image, 0, 0)
+    keepPicture(key, image)
   }
   return ritualCanvasTex(key, SIZE, SIZE, draw, { mip: true })
 }

@@ -1,6 +1,6 @@
 // A mahogany bookcase. Variants 0 and 1 are tall, 2 and 3 low; the odd ones have been ransacked.
 
-import type { Group } from 'three'
+import { type Group, Vector3 } from 'three'
 import { bookSpinesTexture } from '../manoir-tex'
 import {
   addLyingBook,
@@ -36,8 +36,7 @@ export function buildBookcase(variant: number): Group {
   }
   for (let k = 0; k < shelves; k++) books(b, k, 0.17 + k * pitch, pitch - 0.05, ransacked)
   if (variant === 0 && b.R() < 0.6) ladder(b, height - 0.5)
-  for (let k = 0; ransacked && k < 9; k++)
-    addLyingBook(b, 2 * (b.R() - 0.5), 0, -0.5 - 0.6 * b.R(), 3 * b.R(), 0.16, 0.04, 0.23, ON_FLOOR[k % 4])
+  if (ransacked) fallenBooks(b)
   return finishFurniture(b, 'bibliothèque', { box: [1.9, 0.45] })
 }
 
@@ -65,6 +64,18 @@ function books(b: FurnitureBuilder, shelf: number, y: number, height: number, ra
   if (b.R() < 0.45)
     addLyingBook(b, 0.65 - 0.6 * b.R(), y, -0.06, 0.1 + 0.3 * b.R(), 0.2, 0.045, 0.28, ON_SHELVES[shelf % 3])
   if (b.R() < 0.2) b.cyl(0.05, 0.06, 0.18, 8, -0.65, y, -0.08, vase())
+}
+
+/** One that falls onto others lies on them. */
+function fallenBooks(b: FurnitureBuilder): void {
+  const fallen: Vector3[] = []
+  for (let k = 0; k < 9; k++) {
+    const at = new Vector3(2 * (b.R() - 0.5), 0, -0.5 - 0.6 * b.R())
+    for (const { x, y, z } of fallen)
+      if (Math.hypot(x - at.x, z - at.z) < 0.26) at.y = Math.max(at.y, y + 0.04)
+    fallen.push(at)
+    addLyingBook(b, at.x, at.y, at.z, 3 * b.R(), 0.16, 0.04, 0.23, ON_FLOOR[k % 4])
+  }
 }
 
 function ladder(b: FurnitureBuilder, rail: number): void {

@@ -156,7 +156,7 @@ function hood(b: FurnitureBuilder): void {
   b.add(veneered(mask, 0.014, 0.003, 24).translate(0, 1.66, -0.13), T())
   for (const s of SIDES) {
     addTurned(b, PROFILES.column, 10, [0.245 * s, 1.66, -0.17], T())
-    for (const y of [1.665, 2.055]) b.cyl(0.026, 0.026, 0.02, 10, 0.245 * s, y, -0.17, M.brass())
+    for (const y of [1.665, 2.05]) b.cyl(0.026, 0.026, 0.02, 10, 0.245 * s, y, -0.17, M.brass())
     for (const y of [1.72, 2.06]) {
       b.add(drum(0.022, 0.006, 10, [0.19 * s, y, -0.153], BACK), M.gold())
       b.add(ball(0.01, [0.19 * s, y, -0.157], 6, 4), M.gold())

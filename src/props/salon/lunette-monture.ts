@@ -72,7 +72,7 @@ export function equatorialMount(b: FurnitureBuilder): void {
   addChamferedBox(b, [0.13, 0.09, 0.22], 0.015, [0, 1.33, 0.02], painted())
   for (const s of SIDES)
     b.add(
-      new RingGeometry(0.1, 0.13, 10, 1, QUARTER, 0.96).rotateY(QUARTER).translate(0.075 * s, 1.38, 0.02),
+      new RingGeometry(0.1, 0.13, 10, 1, QUARTER, 0.96).rotateY(QUARTER).translate(0.058 * s, 1.38, 0.02),
       twoSidedBrassMaterial(),
       { two: true },
     )

@@ -8,8 +8,9 @@ import {
   TorusGeometry,
   Vector3,
 } from 'three'
-import { pointInPolygon, TAU } from '../../shared/maths'
+import { TAU } from '../../shared/maths'
 import type { Profile } from '../../shared/shapes'
+import { ceilingOver } from '../../world/indoors/rooms'
 import type { ChainInfo, MapItem, MapWorld } from '../../world/types'
 import { bakeVertexShade, mergeByMaterial } from '../final'
 import {
@@ -57,12 +58,7 @@ export function buildCandelabrumStand(): Group {
 
 /** Adds the links that a chandelier lacks to reach the ceiling of its room. */
 export function chaineLustre(world: MapWorld, item: MapItem, chaine: ChainInfo, placement: Matrix4): void {
-  const floor = world.floorOf(item)
-  const room = world.map.items.find(
-    ({ type, floor: id = 'f0', pts = [] }) =>
-      type === 'room' && id === floor.id && pointInPolygon(pts, item.x!, item.y!),
-  )
-  const ceiling = floor.elevation + (room?.height || floor.height) - 0.17
+  const ceiling = ceilingOver(world, item) - 0.17
   const { x, y, z } = new Vector3(0, chaine.y, 0).applyMatrix4(placement)
   const links = times(Math.floor((ceiling - 0.02 - y) / CHAIN_LINK_PITCH), seed => {
     const link = chainLinkGeometry(chaine.k + seed, y + CHAIN_LINK_PITCH * seed).translate(x, 0, z)
@@ -86,7 +82,7 @@ function tier(b: FurnitureBuilder, radius: number, y: number, arms: number): voi
     b.cyl(0.03, 0.02, 0.025, 6, x, y, z, M.brass())
     addCandle(b, x, y + 0.02, z, 0.12, 0.013, i % 5 !== 3)
     b.add(
-      new OctahedronGeometry(0.025).scale(0.6, 1.4, 0.6).translate(1.02 * x, y - 0.08, 1.02 * z),
+      new OctahedronGeometry(0.025).scale(0.6, 1.4, 0.6).translate(1.02 * x, y - 0.05, 1.02 * z),
       M.glass(),
     )
   }

@@ -60,7 +60,7 @@ export function buildGunRack(): Group {
 }
 
 function cupboard(b: FurnitureBuilder): void {
-  b.box(1.4, 0.06, 0.38, 0, 0, -0.11, darkOak())
+  b.box(1.42, 0.06, 0.4, 0, 0, -0.11, darkOak())
   addPanelBox(b, [1.4, 0.7, 0.38], [0, 0.05, -0.11], O(), 0.6)
   b.add(sweepProfile(MOULDING, roundFront(0.7, -0.3, 0.08), 0.75, 0.5), O())
   for (const x of [-0.35, 0.35]) {

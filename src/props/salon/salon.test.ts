@@ -74,6 +74,16 @@ test.each([
   expect(vertices / (3 * 6 * 6)).toBe(links)
 })
 
+test('a chandelier comes down from a low ceiling', () => {
+  const boxes = [...furnished(3.5, { kind: 'lustre' }).placed.values()].flatMap(models =>
+    [...models].flatMap(([model, places]) =>
+      places.map(({ m }) => new Box3().setFromObject(model).applyMatrix4(m)),
+    ),
+  )
+  const { min, max } = boxes.reduce((box, other) => box.union(other))
+  expect([max.y < 3.5, min.y > 2]).toEqual([true, true])
+})
+
 test('towns lie on their continents, and the seas between them stay open', () => {
   const landAt = ([lon, lat]: number[]) =>
     Object.entries(GLOBE_OUTLINES).find(([, flat]) =>

@@ -5,6 +5,7 @@ import { canvas2d, readPixels } from '../../shared/canvas'
 import { TAU } from '../../shared/maths'
 import { type Generator, hashStr, rng } from '../../shared/random'
 import { canvasTexture } from '../../shared/texture'
+import { keepPicture, restorePicture } from '../../world/textures/kept-pictures'
 import {
   type FbmSpec,
   fbmSpec,
@@ -182,6 +183,8 @@ function cutOut({ ctx }: Pen, draw: () => void): void {
 
 /** Mottles a layer, and makes its edges hard. */
 function grained(key: string, { ctx }: Pen, spec: FbmSpec): Texture {
+  const texture = canvasTexture(ctx.canvas, { filter: 'pixels', name: key })
+  if (restorePicture(key, ctx)) return texture
   const drawn = readPixels(ctx.canvas)
   const { width, height } = drawn
   const noise = fbm(...spec)
@@ -198,9 +201,11 @@ function grained(key: string, { ctx }: Pen, spec: FbmSpec): Texture {
   }
   const sample = (points: readonly Dot[]) => Uint8ClampedArray.from(points.flatMap(point => texel(...point)))
   const job = () => ({ mode: 'grain', f: [spec], e: [painterInputTexture(drawn)] })
-  const texture = canvasTexture(ctx.canvas, { filter: 'pixels', name: key })
-  if (!queuePainterJob(key, ctx.canvas, texture, width, height, job, reference, sample))
-    ctx.putImageData(reference(), 0, 0)
+  if (!queuePainterJob(key, ctx.canvas, texture, width, height, job, reference, sample)) {
+    const image = reference()
+    ctx.putImageData(image, 0, 0)
+    keepPicture(key, image)
+  }
   return texture
 }
 

@@ -152,7 +152,7 @@ function sofaFrameColliders(b: FurnitureBuilder): ClothCollider[] {
   for (const x of [-0.94, 0.94]) {
     for (const z of [-0.37, 0.37]) {
       colliders.push({ ...capsuleCollider([x, 0, z], [x, 0.17, z], 0.035), hide: true })
-      addTextilePart(b, turnedPost(0.16, 0.034).translate(x, 0, z), textileMahogany(), { y1: 0.5 })
+      addTextilePart(b, turnedPost(0.185, 0.034).translate(x, 0, z), textileMahogany(), { y1: 0.5 })
       // biome-ignore format: a profile
       const cup = furnitureLathe([[0.001, 0], [0.022, 0], [0.026, 0.012], [0.03, 0.02]], 8)
       addTextilePart(b, cup.translate(x, 0, z), textileBrass(), { y1: 0.5 })

@@ -30,7 +30,7 @@ import { cachedCloth } from './reserve'
 
 const POSTS = [-0.45, 0.45]
 const ENDS = [
-  { z: -0.98, height: 1.1, bars: 0.5 },
+  { z: -0.98, height: 1.1, bars: 0.53 },
   { z: 0.98, height: 0.8, bars: 0.25 },
 ]
 const SHEET = { nx: 26, nz: 31 }
@@ -85,7 +85,7 @@ function bedstead(b: FurnitureBuilder): void {
         y1: 1.2,
       })
     }
-    b.cyl(0.015, 0.015, 0.9, 5, 0, height - 0.02, z, iron, { rz: Math.PI / 2 })
+    for (const y of [height - 0.02, 0.56]) b.cyl(0.015, 0.015, 0.9, 5, 0, y, z, iron, { rz: Math.PI / 2 })
     for (let k = 0; k < 6; k++) b.cyl(0.008, 0.008, bars, 4, -0.35 + 0.14 * k, 0.55, z, iron)
   }
   for (const x of POSTS) b.cyl(0.015, 0.015, 1.96, 5, x, 0.45, 0, iron, { rx: Math.PI / 2 })

@@ -1,5 +1,6 @@
 // Every map visit is a page load, and a cloth takes long to settle: each is dropped once on a machine, and kept.
 
+import { recall, retain } from '../../shared/kept'
 import { hashStr } from '../../shared/random'
 import { writeStoredText } from '../../shared/storage'
 import { base64Bytes } from '../sculptures/format'
@@ -20,8 +21,11 @@ export function cachedCloth(name: string, params: ClothParams): Float32Array {
   if (known) return known
   const key = STORAGE_PREFIX + name
   const sig = hashStr(SOLVER_VERSION + JSON.stringify(params))
+  // The text storage is emptied of cloths when the saves need its room; the map's own keeping is not.
+  const kept = `tissu:${name}:${sig}`
   let positions = read(key, sig, 3 * params.nx * params.nz)
-  if (!positions) write(key, sig, (positions = simulateCloth(params)))
+  if (!positions) write(key, sig, (positions = recall<Float32Array>(kept) ?? simulateCloth(params)))
+  retain(kept, positions)
   CLOTH_CACHE.set(name, positions)
   return positions
 }

@@ -1,5 +1,5 @@
 // A tree as the map asks for it: standing, snapped, fallen, shattered or uprooted. All that falls lies along +z.
-import { type BufferGeometry, CircleGeometry, type Group, type Material } from 'three'
+import { type BufferGeometry, CircleGeometry, type Group, type Material, Vector3 } from 'three'
 import { type Generator, hashStr, rng } from '../../shared/random'
 import type { ModelInfo } from '../../world/types'
 import { bakeVertexShade, displaceVertices, mergeByMaterial } from '../final'
@@ -8,6 +8,7 @@ import { type StandingTree, standingTree } from './debout'
 import { treeShape } from './essences'
 import {
   geodesicSphere,
+  limbBetween,
   partsOf,
   rootFlares,
   splinterRing,
@@ -132,18 +133,26 @@ function shattered({ parts, crownR, rb, seed, z0, random, bark }: Breaking): Par
 
 function uprooted({ parts, crownR, rb, seed, z0, bark }: Breaking): Part[] {
   const noise = surfaceNoise(seed + 9)
+  // the crown holds the trunk up: the plate reaches from the ground to over its butt
+  const lift = 0.3 * crownR + rb
+  const [half, heart] = [Math.max(3 * rb, lift / 2 + rb), Math.max(2.8 * rb, lift)]
   const plate = displaceVertices(geodesicSphere(3 * rb, 1), v => v.multiplyScalar(1 + 0.35 * noise(v, 2.5)))
-    .scale(1, 1, 0.3)
-    .translate(0, 2.8 * rb, 0.15)
-  const roots = rootFlares(rb, seed, 7, 1.5).map(root =>
-    root.rotateX(-Math.PI / 2).translate(0, 2.8 * rb, -0.1),
+    .scale(1, half / (3 * rb), 0.3)
+    .translate(0, half - 0.2 * rb, 0.15)
+  const roots = rootFlares(rb, seed, 7, 1.5).map(root => root.rotateX(-Math.PI / 2).translate(0, heart, -0.1))
+  const neck = limbBetween(
+    new Vector3(0, lift, -0.1 - 0.7 * rb),
+    new Vector3(0, lift, z0 + 0.1),
+    1.15 * rb,
+    0.98 * rb,
+    seed + 8,
   )
   const hole = new CircleGeometry(3.4 * rb, 7).rotateX(-Math.PI / 2).translate(0, 0.03, -2.5 * rb)
   const mat = rootEarthMaterial()
   return [
-    ...toppleParts(parts, 0, 0.3 * crownR + rb, z0),
+    ...toppleParts(parts, 0, lift, z0),
     { geo: bakeVertexShade(plate, { y0: 0, y1: 6 * rb, dark: 0.5, seed }), mat },
-    ...partsOf(roots, bark),
+    ...partsOf([neck, ...roots], bark),
     { geo: bakeVertexShade(hole, { dark: 0.2, seed }), mat },
   ]
 }

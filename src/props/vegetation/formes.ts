@@ -167,14 +167,14 @@ export function rootFlares(rb: number, seed: number, n = 5, reach = 1): BufferGe
   })
 }
 
-/** Lays a standing tree down along +z; what stood below `cut` is squashed onto the break. */
+/** Lays a standing tree down along +z; what stood below `cut` is squashed onto the break, each part on its own plane. */
 export function toppleParts(parts: Part[], cut: number, lift: number, z0 = 0.4): Part[] {
-  for (const { geo } of parts) {
+  for (const [k, { geo }] of parts.entries()) {
     geo
       .translate(0, -cut, 0)
       .rotateX(Math.PI / 2)
       .translate(0, lift, z0)
-    if (cut > 0) displaceVertices(geo, v => v.setZ(Math.max(v.z, z0)))
+    if (cut > 0) displaceVertices(geo, v => v.setZ(Math.max(v.z, z0 + 1e-3 * k)))
     geo.computeVertexNormals()
   }
   return parts

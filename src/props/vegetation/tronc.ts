@@ -25,6 +25,7 @@ interface Log {
 }
 
 export function bigLog(world: MapWorld, zone: MapItem): void {
+  if (!zone.pts?.length) throw new Error('tronc sans contour')
   const log = layLog(world, zone)
   const { a, b, r } = log
   const group = mergeByMaterial([bole(log), ...brokenEnds(log), ...stubs(log)], 'tronc')
@@ -40,7 +41,7 @@ export function bigLog(world: MapWorld, zone: MapItem): void {
 
 /** Along the outline's longest edge, resting on the highest ground under it. */
 function layLog({ heightAt }: MapWorld, zone: MapItem): Log {
-  const points = zone.pts!
+  const points = zone.pts ?? []
   const [ux, uz] = longestEdge(points)
   const along = points.map(([x, z]) => x * ux + z * uz)
   const across = points.map(([x, z]) => z * ux - x * uz)

@@ -182,10 +182,11 @@ function pane({ add }: Sedan, corners: Triple[], out: Triple): void {
 }
 
 function roof(car: Sedan): void {
-  const { beam, bevel } = car
+  const { beam, bevel, box } = car
   bevel(1.58, 0.05, 1.08, 0, 1.415, 0.21, 'carrosserie', 0.02)
   for (const s of SIDES) {
     const x = HALF_CABIN * s
+    box(0.1, 0.02, 2.3, 0.865 * s, 0.935, 0.2, 'garniture') // from the panes out to the doors
     beam([1.04 * x, 0.92, -0.98], [x, 1.39, -0.28], 0.035, 'carrosserie')
     beam([1.02 * x, 0.92, 0.22], [0.99 * x, 1.39, 0.22], 0.04, 'carrosserie')
     beam([1.03 * x, 0.94, 1.48], [x, 1.4, 0.7], 0.05, 'carrosserie')
@@ -309,11 +310,11 @@ function spring({ beam }: Sedan, a: Triple, b: Triple, sag: number): void {
 
 /** The cage behind the front seats, its wires bent by the heat. */
 function partition({ beam, random }: Sedan): void {
-  const [half, z] = [0.86, 0.6]
+  const [half, z] = [0.8, 0.6]
   const rail = (y: number) => beam([-half, y, z], [half, y, z], 0.014, 'brûlé', 4)
   rail(0.62)
   rail(1.3)
-  for (const s of SIDES) beam([half * s, 0.62, z], [half * s, 1.3, z], 0.014, 'brûlé', 4)
+  for (const s of SIDES) beam([half * s, 0.42, z], [half * s, 1.3, z], 0.014, 'brûlé', 4)
   rail(0.96)
   for (let k = 1; k <= 14; k++) {
     const [x, bend] = [lerp(-half, half, k / 15), 0.06 * (random() - 0.3)]
@@ -364,7 +365,7 @@ function tail({ beam, box, bevel, put, within, burnt, drop }: Sedan): void {
 function flanks({ beam, box, bevel, put }: Sedan): void {
   for (const s of SIDES) {
     box(0.02, 0.05, 2.18, 0.99 * s, 0.6, -0.09, 'garniture') // rubbing strip, from arch to arch
-    box(0.02, 0.01, 2.18, 1.002 * s, 0.62, -0.09, 'chrome')
+    box(0.02, 0.01, 2.17, 1.002 * s, 0.618, -0.09, 'chrome')
     for (const [z, y, h] of SEAMS) put(plane(0.008, h, outwards(s)), 0.986 * s, y, z, 'fond')
     for (const z of [-0.12, 0.98]) box(0.025, 0.035, 0.13, 0.992 * s, 0.81, z, 'chrome')
     beam([1.04 * HALF_CABIN * s, 1, -0.85], [1.1 * s, 1, -0.8], 0.015, 'garniture') // mirror
@@ -375,16 +376,17 @@ function flanks({ beam, box, bevel, put }: Sedan): void {
 
 function spotlight({ box, put }: Sedan): void {
   put(cylinder([0.06, 0.07], 0.11, 8, 'z'), -0.94, 1.1, -0.9, 'chrome')
-  box(0.02, 0.02, 0.12, -0.86, 1.08, -0.9, 'chrome')
+  box(0.04, 0.02, 0.2, -0.86, 1.08, -0.82, 'chrome') // its arm, from the windscreen's post
 }
 
 function meltedLightBar({ put, random }: Sedan): void {
+  const sag = (x: number) => 0.05 * Math.abs(Math.sin(4 * x + 1))
   const bar = displaceVertices(new BoxGeometry(1.25, 0.1, 0.28, 6, 1, 2), v => {
-    v.y -= 0.05 * Math.abs(Math.sin(4 * v.x + 1)) + (v.y > 0 ? 0.03 * Math.abs(v.x) : 0)
+    v.y -= sag(v.x) + (v.y > 0 ? 0.03 * Math.abs(v.x) : 0)
   })
   put(bar, 0, 1.48, 0.1, 'brûlé')
   for (const x of [-0.45, -0.15, 0.2, 0.48])
-    put(dome(0.09, 6, 3).scale(1.2, 0.45 + 0.4 * random(), 0.9), x, 1.52, 0.1, 'feu')
+    put(dome(0.09, 6, 3).scale(1.2, 0.45 + 0.4 * random(), 0.9), x, 1.515 - sag(x), 0.1, 'feu')
   const stripe = carMaterials.named('bande', () => decal({ color: '#8a6a1c', roughness: 0.7 }))
   for (const s of SIDES) put(plane(0.5, 0.08, outwards(s)), 0.986 * s, 0.52, 0.4, stripe)
 }

@@ -87,14 +87,17 @@ const lens = (w: number, h: number, colour: string) => flatColorGeometry(block(w
 function chassis(truck: Truck): void {
   const { box, put } = truck
   const { r, x } = TRUCK_WHEELS
-  for (const s of SIDES) box(0.12, 0.26, 7.3, 0.46 * s, 0.92, 0.05, 'garniture')
+  for (const s of SIDES) box(0.12, 0.26, 7.64, 0.46 * s, 0.92, 0.02, 'garniture')
   for (const z of [-3.2, -1.2, 0.3, 2, 3.55]) box(0.95, 0.12, 0.1, 0, 0.92, z, 'garniture')
   for (const z of TRUCK_WHEELS.z) {
     put(cylinder(0.07, 1.7, 6, 'x'), 0, r, z, 'métal')
     put(new IcosahedronGeometry(0.2).scale(1, 0.8, 1), 0.1, r, z, 'métal')
     if (z !== FRONT) box(0.08, 0.08, 0.9, 0.12, 0.78, z - 0.55, 'métal', 0.35) // drive shaft
   }
-  for (const s of SIDES) box(0.08, 0.14, 1.55, 0.46 * s, 0.74, 2, 'métal') // springs
+  for (const s of SIDES) {
+    box(0.08, 0.14, 1.55, 0.46 * s, 0.74, 2, 'métal') // springs
+    box(0.08, 0.3, 0.9, 0.46 * s, 0.68, FRONT, 'métal')
+  }
   for (const z of TRUCK_WHEELS.z) for (const side of [x, -x]) mountWheel(truck, truckWheelParts(), side, r, z)
 }
 
@@ -103,8 +106,8 @@ function bonnet({ add, box, bevel, put }: Truck): void {
   for (const s of SIDES)
     for (const louvre of range(4)) box(0.012, 0.06, 0.5, 0.612 * s, 1.55 - 0.1 * louvre, -2.75, 'garniture')
   box(1.1, 0.75, 0.06, 0, 1.38, -3.66, 'garniture') // grille
-  for (let bar = -4; bar <= 4; bar++) box(0.025, 0.82, 0.03, 0.125 * bar, 1.38, -3.74, 'métal')
-  for (const y of [1.08, 1.68]) box(1.15, 0.03, 0.03, 0, y, -3.74, 'métal')
+  for (let bar = -4; bar <= 4; bar++) box(0.025, 0.82, 0.03, 0.125 * bar, 1.38, -3.705, 'métal')
+  for (const y of [1.08, 1.68]) box(1.15, 0.03, 0.035, 0, y, -3.706, 'métal')
   for (const s of SIDES) {
     const [x0, x1] = s < 0 ? [-1.2, -0.62] : [0.62, 1.2]
     const lamp = 0.88 * s
@@ -112,9 +115,9 @@ function bonnet({ add, box, bevel, put }: Truck): void {
     add(wheelArchGeometry(TRUCK_WHEELS.r, FRONT, x0, x1, 0.6, 0.66, 0.2, Math.PI - 0.2, 7), 'peinture')
     put(cylinder([0.14, 0.12], 0.16, 10, 'z'), lamp, 1.47, -3.42, 'métal')
     put(flatColorGeometry(cylinder(0.11, 0.02, 10, 'z'), '#efe6c8'), lamp, 1.47, -3.51, 'feux')
-    for (const guard of [-0.07, 0, 0.07]) box(0.012, 0.24, 0.012, lamp + guard, 1.47, -3.55, 'métal')
+    for (const guard of [-0.07, 0, 0.07]) box(0.012, 0.24, 0.012, lamp + guard, 1.47, -3.53, 'métal')
     put(lens(0.1, 0.06, '#c06a10'), lamp, 1.36, -3.47, 'feux')
-    put(lens(0.05, 0.03, '#d0c8a8'), 0.6 * s, 1.36, -3.69, 'feux')
+    put(lens(0.05, 0.03, '#d0c8a8'), 0.58 * s, 1.36, -3.64, 'feux')
   }
 }
 
@@ -143,15 +146,15 @@ function cab({ box, bevel }: Truck): void {
 function doors({ beam, box, bevel, put }: Truck): void {
   for (const s of SIDES) {
     const out: Facing = outwards(s)
-    box(0.03, 0.55, 0.85, 1.115 * s, 2.55, -1.15, 'vitre')
+    box(0.03, 0.64, 0.9, 1.1 * s, 2.56, -1.15, 'vitre')
     box(0.06, 0.66, 0.06, 1.1 * s, 2.6, -0.65, 'peinture')
     for (const z of [-1.8, -0.67]) put(plane(0.008, 0.95, out), 1.128 * s, 1.75, z, 'garniture') // seams
     put(plane(1.13, 0.008, out), 1.128 * s, 1.28, -1.25, 'garniture')
     box(0.03, 0.04, 0.14, 1.14 * s, 2.08, -0.83, 'métal') // handle and hinges
     for (const y of [1.55, 2]) box(0.025, 0.09, 0.06, 1.14 * s, y, -1.8, 'métal')
     box(0.45, 0.05, 0.3, 1.2 * s, 0.95, -1.2, 'métal') // step
-    box(0.04, 0.3, 0.04, 1.2 * s, 1.08, -1.33, 'métal')
-    beam([1.13 * s, 2.4, -1.8], [1.45 * s, 2.5, -1.8], 0.015, 'métal', 4) // mirror
+    box(0.04, 0.36, 0.04, 1.12 * s, 1.1, -1.33, 'métal')
+    beam([1.1 * s, 2.4, -1.87], [1.45 * s, 2.5, -1.8], 0.015, 'métal', 4) // mirror
     bevel(0.08, 0.32, 0.2, 1.47 * s, 2.55, -1.8, 'garniture', 0.015)
     box(0.012, 0.27, 0.15, 1.425 * s, 2.55, -1.8, 'métal')
   }
@@ -246,19 +249,19 @@ function cover(truck: Truck, end: number): void {
       ),
       'bâche',
     )
-    for (const loop of range(9)) box(0.02, 0.2, 0.04, 1.275 * s, 1.77, -0.05 + (3.65 * loop) / 8, 'sangle')
+    for (const loop of range(9)) box(0.02, 0.2, 0.04, 1.278 * s, 1.77, -0.05 + (3.65 * loop) / 8, 'sangle')
     beam([x, 1.85, front], [x, 1.85, end], 0.012, 'sangle', 3)
   }
   coverEnd(truck, front)
 }
 
 function openTail({ box, bevel, put, within }: Truck): void {
-  put(cylinder(0.12, 0.92 * BED.width, 8, 'x'), 0, 2.97, 3.7, 'bâche')
-  for (const s of SIDES) box(0.04, 0.4, 0.03, 0.7 * s, 2.8, 3.75, 'sangle')
+  put(cylinder(0.12, 0.56 * BED.width, 8, 'x'), 0, 2.88, 3.7, 'bâche')
+  for (const s of SIDES) box(0.04, 0.4, 0.03, 0.5 * s, 2.8, 3.81, 'sangle')
   within([0, 1.33, 3.82], { pitch: -1.35 }, () => bevel(BED.width, 0.6, 0.06, 0, -0.3, 0, 'peinture', 0.015))
   for (const s of SIDES)
     for (const link of range(4))
-      put(ring(0.03, 0.008, 3, 6).rotateY(QUARTER), 1.15 * s, 1.6 - 0.07 * link, 3.86 + 0.05 * link, 'métal')
+      put(ring(0.03, 0.008, 3, 6).rotateY(QUARTER), 1.19 * s, 1.6 - 0.07 * link, 3.84 + 0.05 * link, 'métal')
 }
 
 function cargo({ box, bevel, put, within }: Truck, random: Generator): void {
@@ -277,7 +280,10 @@ function cargo({ box, bevel, put, within }: Truck, random: Generator): void {
 
 function shutTail(truck: Truck): void {
   coverEnd(truck, BED.rear)
-  for (const x of [-0.8, -0.27, 0.27, 0.8]) truck.box(0.03, 0.9, 0.02, x, 2.45, 3.812, 'sangle')
+  for (const s of SIDES) {
+    truck.box(0.03, 0.9, 0.02, 0.27 * s, 2.45, 3.812, 'sangle')
+    truck.box(0.03, 0.74, 0.02, 0.8 * s, 2.37, 3.812, 'sangle') // the cover is lower there
+  }
   truck.bevel(BED.width, 0.62, 0.06, 0, 1.66, BED.rear, 'peinture', 0.015)
 }
 
@@ -287,7 +293,7 @@ function rear({ box, bevel, put }: Truck): void {
     put(lens(0.08, 0.08, '#7a0c08'), 0.99 * s, 1.11, 3.885, 'feux')
     put(lens(0.08, 0.05, '#b05a0c'), 0.9 * s, 1.11, 3.885, 'feux')
     put(flatColorGeometry(disc(0.035, 6, '+z'), '#8a1008'), 1.02 * s, 0.98, 4.025, 'feux')
-    for (const z of [REAR + 0.62, FRONT + 0.6]) box(0.4, 0.4, 0.015, 0.98 * s, 0.55, z, 'garniture') // mud flaps
+    for (const z of [REAR + 0.62, FRONT + 0.6]) box(0.4, 0.92, 0.015, 0.98 * s, 0.81, z, 'garniture') // mud flaps
   }
   bevel(2.2, 0.18, 0.2, 0, 0.98, 3.92, 'garniture', 0.03)
   put(flatRing(0.06, 0.02, 4, 8), 0, 0.9, 4.1, 'métal')

@@ -96,7 +96,7 @@ function underside({ add, box, put }: Jeep): void {
     const [x0, x1] = s < 0 ? [-0.99, -0.8] : [0.8, 0.99]
     for (const { z, inner, outer, flap } of AXLES) {
       add(wheelArchGeometry(WHEEL_RADIUS, z, x0, x1, inner, outer, 0.25, Math.PI - 0.25, 6), 'garniture')
-      box(0.22, 0.24, 0.012, 0.84 * s, 0.26, z + flap, 'garniture')
+      box(0.22, 0.38, 0.012, 0.84 * s, 0.33, z + flap, 'garniture')
     }
   }
   for (const s of SIDES) box(0.1, 0.12, 3.6, 0.45 * s, 0.4, 0, 'garniture')
@@ -184,7 +184,7 @@ function seamsAndHandle({ box, put }: Jeep, s: number): void {
 
 function controls({ add, box, put, within }: Jeep): void {
   box(1.55, 0.18, 0.3, 0, 1.22, -0.3, 'habitacle') // dashboard
-  box(1.6, 0.6, 0.03, 0, 0.86, -0.435, 'habitacle') // bulkhead
+  box(1.6, 0.6, 0.03, 0, 0.86, -0.432, 'habitacle') // bulkhead
   box(0.26, 0.16, 1, 0, 0.64, 0.05, 'habitacle') // tunnel
   box(0.03, 0.26, 0.03, 0, 0.84, -0.05, 'métal', -0.3)
   within([-0.42, 1.3, -0.07], { pitch: -0.55 }, () => {

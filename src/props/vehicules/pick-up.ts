@@ -126,7 +126,7 @@ function grille({ box, bevel, put, within }: Pickup): void {
 }
 
 function cab({ beam, box, bevel }: Pickup): void {
-  box(1.94, 0.06, 1.62, 0, 0.44, -0.05, 'garniture') // floor
+  box(1.94, 0.06, 1.6, 0, 0.44, -0.05, 'garniture') // floor
   bevel(1.98, 0.66, 0.06, 0, 0.77, 0.76, 'rouge', 0.02) // back wall
   bevel(1.92, 0.66, 0.06, 0, 1.43, 0.76, 'blanc', 0.02)
   bevel(0.06, 0.66, 1.62, 0.97, 0.77, -0.05, 'rouge', 0.02) // passenger's side
@@ -162,6 +162,8 @@ function interior({ add, beam, box, bevel, put, within }: Pickup): void {
     put(plane(0.2, 0.008, '-z').rotateZ(0.3 * tear), -0.3 + 0.25 * tear, 1.1 - 0.1 * tear, 0.565, 'habitacle')
   within([-0.42, 1.18, -0.45], { pitch: -0.7 }, () => {
     add(ring(0.21, 0.014, 4, 14), 'habitacle')
+    for (const t of [0.5, Math.PI - 0.5]) // spokes
+      beam([0, 0, 0], [0.2 * Math.cos(t), 0.2 * Math.sin(t), 0], 0.012, 'habitacle', 4)
     put(cylinder([0.03, 0.035], 0.45, 6, 'z'), 0, 0, -0.22, 'habitacle')
   })
   beam([-0.3, 1.08, -0.55], [-0.12, 0.98, -0.5], 0.01, 'chrome', 4)
@@ -188,12 +190,13 @@ function openDoor({ beam, box, bevel, put, within }: Pickup): void {
 function bed({ box, bevel, put }: Pickup): void {
   for (const s of SIDES) {
     put(sideProfileExtrusion(BED_SIDE, 0.07, 0.015), 0.965 * s, 0, 0, 'rouge')
-    box(0.1, 0.03, 1.6, 0.95 * s, 1.31, 1.66, 'blanc')
+    box(0.11, 0.03, 1.6, 0.95 * s, 1.31, 1.66, 'blanc')
     put(vault(0.51, 0.34, 10, true), 0.76 * s, R, REAR, 'fond')
     put(vault(0.52, 0.32, 10, false), 0.74 * s, 0.42, REAR, 'rouge')
   }
   bevel(1.94, 0.64, 0.06, 0, 0.98, 0.86, 'rouge', 0.015)
   box(1.88, 0.04, 1.6, 0, 0.74, 1.66, 'garniture')
+  for (const s of SIDES) box(0.1, 0.2, 1.85, 0.45 * s, 0.63, 1.62, 'garniture') // frame, from the cab to the bumper
   for (const rib of range(6)) box(0.04, 0.02, 1.55, -0.75 + 0.3 * rib, 0.77, 1.66, 'rouge')
 }
 
@@ -210,7 +213,7 @@ function tail({ box, bevel, put }: Pickup): void {
 
 function toolBox({ box, bevel, put }: Pickup): void {
   bevel(1.98, 0.42, 0.5, 0, 1.53, 1.18, 'alu', 0.02)
-  bevel(1.089, 0.05, 0.275, 0, 1.12, 1.18, 'alu', 0.02)
+  bevel(1.089, 0.05, 0.275, 0, 1.3, 1.18, 'alu', 0.02)
   for (const s of SIDES) bevel(0.96, 0.04, 0.52, 0.495 * s, 1.76, 1.18, 'alu', 0.01)
   for (const x of [-0.7, -0.25, 0.25, 0.7]) box(0.08, 0.025, 0.03, x, 1.74, 1.43 + 0.012, 'chrome')
   box(0.06, 0.08, 0.02, 0.3, 1.68, 0.918, 'chrome')

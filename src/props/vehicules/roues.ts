@@ -23,7 +23,7 @@ function onCircle(geometry: BufferGeometry, radius: number, angle: number, y: nu
   return geometry.translate(radius * Math.cos(angle), y, radius * Math.sin(angle))
 }
 
-/** `wall` holds [radius, half width] from the bead to the shoulder; both walls are alike. */
+/** `wall` holds [radius, half width] from the rim over the bead to the shoulder; both walls are alike. */
 function tyre(radius: number, wall: Profile, segments: number): BufferGeometry {
   const inner = wall.map(([r, y]) => new Vector2(r, -y))
   const outer = wall.map(([r, y]) => new Vector2(r, y)).reverse()
@@ -33,7 +33,7 @@ function tyre(radius: number, wall: Profile, segments: number): BufferGeometry {
 /** Round y, the outer face up. */
 export function jeepWheelParts(): MilitaryPart[] {
   // biome-ignore format: an outline
-  const wall: Profile = [[0.25, 0.14], [0.34, 0.152], [0.392, 0.11]]
+  const wall: Profile = [[0.251, 0.125], [0.25, 0.14], [0.34, 0.152], [0.392, 0.11]]
   return [
     part('pneu', tyre(0.4, wall, 16)),
     part('peinture', cylinder(0.252, 0.26, 16)),
@@ -48,7 +48,7 @@ export function jeepWheelParts(): MilitaryPart[] {
 /** Round y, the outer face up. */
 export function truckWheelParts(): MilitaryPart[] {
   // biome-ignore format: an outline
-  const wall: Profile = [[0.32, 0.18], [0.46, 0.195], [TRUCK_WHEELS.r - 0.01, 0.15]]
+  const wall: Profile = [[0.321, 0.155], [0.32, 0.18], [0.46, 0.195], [TRUCK_WHEELS.r - 0.01, 0.15]]
   const parts: MilitaryPart[] = [
     part('pneu', tyre(TRUCK_WHEELS.r, wall, 18)),
     part('peinture', cylinder(0.322, 0.32, 18)),
@@ -88,7 +88,7 @@ export function carWheelParts(
   const cover = cylinder([0.98 * rim, 0.95 * rim], 0.03, 12, 'x').translate(0.46 * w, 0, 0)
   const caps = cap === 'petit' ? [hub(0.075, 0.46 * w)] : [cover, hub(0.06, 0.48 * w)]
   // biome-ignore format: an outline
-  const wall: Profile = [[rim, w / 2], [radius - 0.05, w / 2 + 0.01], [radius - 0.01, w / 2 - 0.04]]
+  const wall: Profile = [[rim, 0.43 * w], [rim, w / 2], [radius - 0.05, w / 2 + 0.01], [radius - 0.01, w / 2 - 0.04]]
   return [
     part('pneu', layAlong(tyre(radius, wall, 16), 'x')),
     part('jante', barrel),

@@ -10,6 +10,7 @@ import { ZONE_COLOURS } from '../outdoors/ext-areas'
 import { outlineLine } from '../outdoors/terrain'
 import { FINAL_HOOKS, SERVICES } from '../registre'
 import type { InteriorFloor, MapItem, MapWorld, ModelInfo, ModelLight } from '../types'
+import { ceilingOver } from './rooms'
 
 const PLANKS: readonly [string, string] = ['planks', '#8a6a4a']
 
@@ -26,6 +27,8 @@ export const ROOM_FLOORS: ReadonlyMap<string, readonly [string, string]> = new M
   ['pierre', ['flagstone', '#8a8478']],
 ])
 
+/** How far a chandelier may come down: people still pass under it. */
+const LOWERED = 1.1
 /** Room field `light` → power of its ceiling light. */
 export const ROOM_LIGHTS: ReadonlyMap<string, number> = new Map([
   ['éclairée', 1.6],
@@ -80,6 +83,11 @@ export function addFurnishing(world: MapWorld, item: MapItem): void {
   const info = model?.root.userData.info as ModelInfo | undefined
   let base = (info?.stack ? world.furnTop(item) : null) ?? elevation
   if (info?.hang && renderMode() === 'final') base += SERVICES.hangHeight(world, item, info.hang)
+  // a chandelier's own chain may be longer than its room is high
+  if (info?.chaine) {
+    const tooLong = base + info.chaine.y + FLOOR_SLAB - ceilingOver(world, item)
+    base -= Math.min(Math.max(0, tooLong), LOWERED)
+  }
 
   let footprint: Footprint | null
   if (model) {

@@ -29,6 +29,16 @@ const SHUT = 0.004
 const STOREY = 2.8
 
 /** Null outdoors, and for a house without rooms. */
+/** Over the middle of an item: its room's ceiling, or its floor's. */
+export function ceilingOver(world: MapWorld, item: MapItem): number {
+  const { id, elevation, height } = world.floorOf(item)
+  const room = world.map.items.find(
+    ({ type, floor = 'f0', pts = [] }) =>
+      type === 'room' && floor === id && insidePolygon(pts, item.x, item.y),
+  )
+  return elevation + (room?.height || height)
+}
+
 export function roomCells(world: MapWorld): RoomCells | null {
   const cells: RoomCell[] = []
   for (const { o, pts, floor: floorId } of world.polys) {

@@ -1,4 +1,4 @@
-import { Box3, type Mesh } from 'three'
+import { Box3, DoubleSide, type Mesh, MeshBasicMaterial, Raycaster, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { BatchBuilder } from './batch'
 import { addRock, bushGeometry, treeGeometry } from './figures'
@@ -29,6 +29,23 @@ test('every corner of a stone is shared: no gap opens between its faces', () => 
       )
     }
     expect(corners.size).toBe(20)
+  }
+})
+
+test('a boulder is no narrower at the ground than above it, or it hovers', () => {
+  for (const seed of ['v0', 'v1', 'v2']) {
+    const batch = new BatchBuilder()
+    addRock(batch, 'gros rocher', seed)
+    const group = batch.flush()
+    for (const mesh of group.children as Mesh[]) mesh.material = new MeshBasicMaterial({ side: DoubleSide })
+    for (let angle = 0; angle < 6; angle++) {
+      const out = new Vector3(Math.cos(angle), 0, Math.sin(angle))
+      const radius = (y: number) => {
+        const from = out.clone().multiplyScalar(9).setY(y)
+        return 9 - new Raycaster(from, out.clone().negate()).intersectObject(group)[0].distance
+      }
+      expect(radius(0.15) / radius(0.9), `${seed} ${angle}`).toBeGreaterThan(0.85)
+    }
   }
 })
 

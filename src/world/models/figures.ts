@@ -187,10 +187,14 @@ function drawBush(batch: Batch, kind: string): void {
 export function addRock(batch: Batch, kind: string, seed: string): number {
   const g = rngOf(seed)
   const stone = (radius: number, x: number, z: number, flat = 0.7) => {
-    const shape = knocked(pebble(radius), seed.length, 0.5, flat)
-    const rx = 0.4 * g()
+    // a few large facets do for a stone, but a boulder stands before the camera
+    const boulder = radius > 1
+    const round = boulder ? new IcosahedronGeometry(radius, 1) : pebble(radius)
+    const shape = footed(knocked(round, seed.length, boulder ? 0.36 : 0.5, flat), radius)
+    const tilt = boulder ? 0.3 : 1
+    const rx = 0.4 * tilt * g()
     const ry = 6 * g()
-    const rz = 0.3 * g()
+    const rz = 0.3 * tilt * g()
     const y = 0.55 * radius * flat
     batch.put(faceted(shape), '#6e6c66', 'stone', x, y, z, rx, ry, rz, 1, 1, 1, { uv: 'keep' })
   }
@@ -204,7 +208,7 @@ export function addRock(batch: Batch, kind: string, seed: string): number {
       }
       return 1.2
     case 'gros rocher':
-      stone(2.1, 0, 0, 0.75)
+      stone(1.8, 0, 0, 0.8)
       stone(1.1, 1.8, 0.6, 0.6)
       return 2.3
     case 'falaise': {
@@ -234,6 +238,19 @@ function knocked(shape: BufferGeometry, salt: number, depth: number, flat = 1): 
     const hash = sinHash(Math.round(97 * clean(x) + 31 * clean(y) + 13 * clean(z)) + salt)
     const k = 1 + depth * (hash - 0.5)
     position.setXYZ(i, x * k, y * k * flat, z * k)
+  }
+  return shape
+}
+
+/** Its sides go down into the ground: a stone that narrows below its middle seems to hover, on a slope it does. */
+function footed(shape: BufferGeometry, radius: number): BufferGeometry {
+  const { position } = shape.attributes
+  for (let i = 0; i < position.count; i++) {
+    const [x, y, z] = [position.getX(i), position.getY(i), position.getZ(i)]
+    const out = Math.hypot(x, z)
+    if (y > 0 || out < 0.05 * radius) continue
+    const k = Math.max(1, (0.95 * radius) / out)
+    position.setXYZ(i, x * k, y, z * k)
   }
   return shape
 }

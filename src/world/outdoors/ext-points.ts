@@ -1,6 +1,7 @@
 // What stands on the ground of an exterior, besides trees: bushes, rocks, and props with their lamps, fires and
 // wheels. Handlers of the exterior table.
 import type { Matrix4 } from 'three'
+import { remembered } from '../../shared/kept'
 import { DEGREES, TAU } from '../../shared/maths'
 import { hashStr, rng, rngOf } from '../../shared/random'
 import { catalogPlacement, placementMatrix } from '../geo'
@@ -160,8 +161,8 @@ function placeDescribed(
 /** Follows a thing's outline with small circles, and answers the radius of its core: none for what lies flat. */
 function roundObstacle(
   world: MapWorld,
-  { x, y: z }: MapItem,
-  { root, size }: CatalogModel,
+  { x, y: z, variant }: MapItem,
+  { root, size, entry }: CatalogModel,
   info: ModelInfo,
   M: Matrix4,
   base: number,
@@ -172,7 +173,8 @@ function roundObstacle(
     const rim = radius * (info.notches ? 1.25 : 2.1)
     FINAL_HOOKS.soilRim?.(world, x, z, rim, radialProfile(world, root, M, x, z), base + size.y * scale)
   }
-  const outline = bodyOutline(world, root, M, x, z)
+  const place = ['pourtour', entry.key, variant, ...M.elements].join(' ')
+  const outline = remembered(place, () => bodyOutline(world, root, M, x, z))
   outline.forEach((reach, i) => {
     if (!reach) return
     const angle = (TAU * (i + 0.5)) / outline.length

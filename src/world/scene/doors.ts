@@ -25,6 +25,7 @@ const FREE_HEIGHT = 2.2
 export function freeDoor(world: MapWorld, item: MapItem): void {
   if (item.kind === 'grille' && !world.floors.length && FINAL_HOOKS.gate) {
     FINAL_HOOKS.gate(world, item)
+    if (item.to) world.doors.push(exitRecord(item, item.floor))
     return
   }
   const base = world.baseY(item, item.x, item.y)

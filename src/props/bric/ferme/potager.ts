@@ -45,7 +45,7 @@ function addDeadStalks(parts: Collector, z: number): void {
   for (let x = -1.6; x < 1.7; x += 0.32 + 0.15 * R()) {
     if (R() < 0.2) continue
     const h = 0.25 + 0.55 * R()
-    parts.box(0.015, h, 0.015, x, 0.1 + h / 2, z, bricColorMaterial('tige-morte', '#5a4a30'), {
+    parts.box(0.015, h, 0.015, x, 0.06 + h / 2, z, bricColorMaterial('tige-morte', '#5a4a30'), {
       rz: jitter(R, 0.5),
       rx: jitter(R, 0.5),
     })
@@ -53,7 +53,7 @@ function addDeadStalks(parts: Collector, z: number): void {
     const leaf = new PlaneGeometry(0.12, 0.06)
       .rotateY(3 * R())
       .rotateZ(-0.6)
-      .translate(x + 0.04, 0.1 + 0.6 * h, z)
+      .translate(x + 0.01, 0.06 + 0.55 * h, z)
     parts.add(leaf, bricColorMaterial('feuille-morte', '#6a5a2a', { side: DoubleSide }), { two: true })
   }
 }

@@ -94,7 +94,7 @@ function addRoof(parts: Collector): void {
     })
   }
   parts.add(
-    new CylinderGeometry(0.06, 0.06, 1.9, 6, 1, true, 0, Math.PI).rotateZ(QUARTER).translate(0, 1.955, 0),
+    new CylinderGeometry(0.06, 0.06, 1.9, 6, 1, true, 0, Math.PI).rotateZ(QUARTER).translate(0, 1.9, 0),
     M.rust(),
     { y1: 2.1 },
   )

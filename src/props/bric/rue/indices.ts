@@ -83,7 +83,10 @@ function addBicycle(velo: SubAssembly): void {
   velo.beam([-0.28, 0.98, -0.26], [0.28, 0.98, -0.26], 0.026, email)
   velo.box(0.13, 0.05, 0.26, 0, 0.86, 0.24, noir)
   velo.beam(selle, [0, 0.86, 0.24], 0.014, M.iron())
-  for (const s of SIDES) velo.box(0.09, 0.02, 0.08, 0.11 * s, 0.29 + 0.15 * s, 0.08, noir)
+  for (const s of SIDES) {
+    velo.beam([0.05 * s, 0.29, 0.08], [0.06 * s, 0.29 + 0.15 * s, 0.08], 0.01, M.iron())
+    velo.box(0.09, 0.02, 0.08, 0.11 * s, 0.29 + 0.15 * s, 0.08, noir)
+  }
   velo.box(
     0.05,
     0.06,

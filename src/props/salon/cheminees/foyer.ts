@@ -74,7 +74,8 @@ export function addSplayedCheeks(
 export function addAshBed(b: FurnitureBuilder, w: number, d: number, [x, y, z]: Place, height: number): void {
   const bed = displaceVertices(new PlaneGeometry(w, d, 10, 6).rotateX(-QUARTER), p => {
     const heap = Math.max(0, 1 - ((2 * p.x) / w) ** 2 - ((2 * p.z) / d) ** 2)
-    p.y = heap * (height + 0.012 * (salonHash(p.x, 1, p.z) - 0.5))
+    // its flat corners lie under the hearth's top, not in one plane with it
+    p.y = heap * (height + 0.012 * (salonHash(p.x, 1, p.z) - 0.5)) - 0.004
   })
   b.add(bed.translate(x, y, z), ashesMaterial(), { dark: 0.8 })
   for (let k = 0; k < 9; k++) {
@@ -176,7 +177,7 @@ export function addChamberstick(b: FurnitureBuilder, [x, y, z]: Place, h: number
     [0.075, 0], [0.075, 0.015], [0.02, 0.05], [0.014, 0.5 * h], [0.03, 0.55 * h], [0.013, 0.6 * h], [0.013, 0.92 * h],
     [0.06, 0.95 * h], [0.065, h],
   ], 8, [x, y, z], M.iron())
-  addCandle(b, x, y + h, z, lit ? 0.2 : 0.26, 0.026, lit)
+  addCandle(b, x, y + 0.93 * h, z, (lit ? 0.2 : 0.26) + 0.07 * h, 0.026, lit)
   b.add(drum(0.026, 0.03, 6, [x + 0.018, y + h + 0.03, z - 0.012], UP, 0.03), M.wax(), { dark: 0.9 })
 }
 

@@ -40,15 +40,15 @@ export function mantelGarniture(b: FurnitureBuilder): void {
 
 export function overmantelMirror(b: FurnitureBuilder): void {
   const [frame, glass] = [arched(0.66, 0, 0.78, 1.02, 1.08), arched(0.56, 0.08, 0.76, 0.95, 0.99)]
-  b.add(extrudeToRoom(pierced(frame, glass), 0.035, 0.015, null, 10).translate(0, 1.58, 0.24), M.gold(), HIGH)
+  b.add(extrudeToRoom(pierced(frame, glass), 0.035, 0.015, null, 10).translate(0, 1.58, 0.33), M.gold(), HIGH)
   const pane = planarUv(new ShapeGeometry(glass, 10), [-0.56, 0.08, 1.12, 0.91])
-  b.add(pane.rotateY(Math.PI).translate(0, 1.58, 0.23), foxedGlassMaterial(), HIGH)
+  b.add(pane.rotateY(Math.PI).translate(0, 1.58, 0.32), foxedGlassMaterial(), HIGH)
   for (const { x, y } of frame.getSpacedPoints(36).slice(0, 36))
-    b.add(ball(0.014, [0.94 * x, 1.592 + 0.97 * y, 0.17], 5, 3, [1, 1, 0.6]), M.gold(), HIGH)
-  b.add(furnitureLathe(PROFILES.crest, 8).scale(1.4, 1, 0.3).translate(0, 2.62, 0.2), M.gold(), HIGH)
+    b.add(ball(0.014, [0.94 * x, 1.592 + 0.97 * y, 0.26], 5, 3, [1, 1, 0.6]), M.gold(), HIGH)
+  b.add(furnitureLathe(PROFILES.crest, 8).scale(1.4, 1, 0.3).translate(0, 2.62, 0.29), M.gold(), HIGH)
   for (const s of SIDES) {
     const scroll = new TorusGeometry(0.05, 0.012, 4, 10, 1.5 * Math.PI).rotateZ(s > 0 ? -0.6 : Math.PI + 0.6)
-    b.add(scroll.translate(0.13 * s, 2.63, 0.2), M.gold(), HIGH)
+    b.add(scroll.translate(0.13 * s, 2.63, 0.29), M.gold(), HIGH)
   }
 }
 

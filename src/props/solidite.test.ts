@@ -1,0 +1,38 @@
+// Over every model in all its variants: nothing hangs in the air, and no two materials fight for one plane.
+import type { Group } from 'three'
+import { expect, test } from 'vitest'
+import type { FinalModels, ModelInfo } from '../world/types'
+import { facesDe, morceauxEnLair, plansConfondus } from './dev/solidite'
+import { MODEL_TABLES } from './registres'
+
+const VARIANTS = 8
+/** What the wind moves hangs by its material. */
+const EN_L_AIR = /vent$/
+const CONTRE_UN_MUR =
+  /^furniture\/(?!.*(table|chaise|piano|plante|globe|tapis|lustre|candélabre|caisses|tonneau|statue|ours))/
+
+function fautes(cle: string, faire: FinalModels[string]): string[] {
+  const trouvees = new Set<string>()
+  let premier = ''
+  for (let variant = 0; variant < VARIANTS; variant++) {
+    const fait = faire({ variant }) as Group & { group?: Group; info?: ModelInfo }
+    const modele = fait.group ?? fait
+    const faces = facesDe(modele)
+    const empreinte = `${faces.length} ${faces.slice(0, 300).map(({ a }) => a.toArray())}`
+    // once round the variants
+    if (empreinte === premier) break
+    premier ||= empreinte
+    for (const { materiaux, centre } of morceauxEnLair(faces, fait.info ?? modele.userData.info))
+      if (!materiaux.every(nom => EN_L_AIR.test(nom)))
+        trouvees.add(`${variant}: ${materiaux} hangs at ${centre}`)
+    for (const { quoi, ou } of plansConfondus(faces, CONTRE_UN_MUR.test(cle)))
+      trouvees.add(`${variant}: ${quoi} flicker at ${ou}`)
+  }
+  return [...trouvees]
+}
+
+const modeles = MODEL_TABLES.flatMap(table => Object.entries(table))
+
+test.each(modeles)('%s', { timeout: 60_000 }, (cle, faire) => {
+  expect(fautes(cle, faire)).toEqual([])
+})
