@@ -83,7 +83,8 @@ vOcc = (modelMatrix * occ).xyz;`,
 
 export const occlusionUniforms = (): OcclusionUniforms => ({
   uOccA: { value: new Vector4() },
-  uOccB: { value: new Vector4() },
+  // no way to anybody yet
+  uOccB: { value: new Vector4(0, 0, 0, 0) },
   crowns: new Vector3(0, 0, CROWNS.way),
   plants: new Vector3(CROWNS.low, 0, CROWNS.way),
   bodies: new Vector3(BODIES.near, 0, 0),

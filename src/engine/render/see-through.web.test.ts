@@ -169,8 +169,21 @@ it('lets his head fade from his own sight, and hides him whole behind a scope', 
     () => dada.root.position,
     () => 0,
   )
+  // wherever on the map he stands, and whichever way the camera looks
+  const around = () =>
+    [0.6, 2.16, 3.7, 5.3].map(turn => {
+      camera.position.set(3 + 2.5 * Math.sin(turn), eye.y, -2 + 2.5 * Math.cos(turn))
+      camera.lookAt(3, 1, -2)
+      for (const anim of world.anims) anim(0, 0.01)
+      return open(scene, camera, 64)
+    })
+  const whole = around()
+  expect(Math.max(...whole)).toBeLessThan(0.9)
   let eyes = 0
   fadeAtLens(dada.root, world, uniforms, () => eyes)
+  expect(around()).toEqual(whole)
+  camera.position.set(3, eye.y - 0.5, 1)
+  camera.lookAt(3, eye.y - 0.5, -2)
   const chest = (z: number) => {
     camera.position.z = z
     for (const anim of world.anims) anim(0, 0.01)
@@ -178,19 +191,6 @@ it('lets his head fade from his own sight, and hides him whole behind a scope', 
   }
   expect(chest(-1.7)).toBeGreaterThan(0.9)
   expect(chest(1)).toBe(0)
-  // from afar he is whole, wherever on the map he stands, and whichever way the camera looks
-  for (const turn of [0.6, 2.16, 3.7, 5.3]) {
-    camera.position.set(3 + 2.5 * Math.sin(turn), camera.position.y, -2 + 2.5 * Math.cos(turn))
-    camera.rotation.y = turn
-    const [seenWhole, seen] = [1, 0].map(now => {
-      eyes = now
-      for (const anim of world.anims) anim(0, 0.01)
-      return open(scene, camera, 64)
-    })
-    expect(seen, `from ${turn}`).toBe(seenWhole)
-  }
-  camera.position.x = 3
-  camera.rotation.y = 0
   eyes = 1
   expect(chest(-1.7)).toBe(0)
 

@@ -135,7 +135,7 @@ function flamme(plateau: Plateau): Effet {
     const r = Math.max(0, e - retard)
     if (r) sprite.position.y += vitesse * step * Math.max(0.15, 1 - r / 4)
     sprite.scale.setScalar(taille * (1 + 0.6 * r))
-    sprite.material.opacity = 0.9 * Math.min(1, 5 * r) * Math.max(0, 1 - r / 4.5)
+    sprite.material.opacity = 0.5 * Math.min(1, 5 * r) * Math.max(0, 1 - r / 4.5)
     sprite.visible = sprite.material.opacity > 0
   }
 }

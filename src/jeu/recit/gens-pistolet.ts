@@ -9,6 +9,8 @@ import type { MapNpc } from '../types'
 /** Seconds to draw, and to put it away; the part of the way at which the hand has it. */
 const DEGAINER = { duree: 0.4, prise: 0.3 }
 
+const EN_MAIN = 'pistolet en main'
+
 const _avant: Quaternion[] = []
 
 /** Asked again and again; from the first time on his arms follow `aimAt`. */
@@ -28,6 +30,12 @@ export function armerLaMain(p: MapNpc): void {
   }
 }
 
+/** Where the barrel of the pistol in his hand ends; null while he holds none. */
+export function boutDuCanon({ c }: MapNpc, out: Vector3): Vector3 | null {
+  const pistolet = c.bones['hand.R'].getObjectByName(EN_MAIN)
+  return pistolet?.visible ? pistolet.localToWorld(out.copy(pistolet.userData.canon)) : null
+}
+
 /** `part` of the way from the pose that he had. */
 function viser({ c, yaw, kick }: MapNpc, rig: AimRig, vers: Vector3, part: number): void {
   const os = c.skeleton.bones
@@ -45,6 +53,8 @@ function enMain({ c }: MapNpc): AimRig {
   const root = new Group().add(model)
   root.position.set(...GRIP.pos)
   gunFrame(GRIP, root.quaternion)
+  root.name = EN_MAIN
+  root.userData.canon = points.muzzle
   root.visible = false
   c.bones['hand.R'].add(root)
   const gauche = {

@@ -11,7 +11,7 @@ import { translate } from '../etat/langue'
 import type { Cultist, Jeu, MapNpc } from '../types'
 import { estLibre, tous } from './gens'
 import { shortName } from './gens-noms'
-import { armerLaMain } from './gens-pistolet'
+import { armerLaMain, boutDuCanon } from './gens-pistolet'
 
 /** `every` and `flash` in seconds. */
 const ALLY_GUN = { range: 16, every: 1.3, pellets: 7, spread: 0.035, flash: 0.06 }
@@ -30,6 +30,7 @@ type Ennemi = MonsterRecord | Cultist
 
 const _tete = new Vector3()
 const _cible = new Vector3()
+const _canon = new Vector3()
 let eclair: SpriteMaterial | null = null
 
 export function allyFire(jeu: Jeu, step: number): void {
@@ -120,7 +121,8 @@ function viser(jeu: Jeu, p: MapNpc, ennemi: Ennemi, step: number): void {
   tirer(jeu, p, ennemi, p.aimAt)
 }
 
-function tirer(jeu: Jeu, { c, gunName = '' }: MapNpc, ennemi: Ennemi, cible: Vector3): void {
+function tirer(jeu: Jeu, p: MapNpc, ennemi: Ennemi, cible: Vector3): void {
+  const { c, gunName = '' } = p
   const { civ, horde } = jeu.P
   const { pellets, spread } = ALLY_GUN
   const bouche = new Vector3().setFromMatrixPosition(c.bones.head.matrixWorld)
@@ -142,7 +144,7 @@ function tirer(jeu: Jeu, { c, gunName = '' }: MapNpc, ennemi: Ennemi, cible: Vec
   if (pompe) jeu.sound.blast(bouche)
   else if (gunName.includes('carabine')) jeu.sound.rifle(bouche)
   else jeu.sound.shot(bouche)
-  jeu.muzzle(bouche)
+  jeu.muzzle(boutDuCanon(p, _canon) ?? bouche)
 }
 
 function menace({ P }: Jeu, ennemi: Ennemi): boolean {

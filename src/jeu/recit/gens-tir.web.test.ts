@@ -1,3 +1,4 @@
+import { Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { essaiItem } from '../../creatures/dev/essai-gens'
 import { whole } from '../../creatures/dev/essai-horde'
@@ -13,6 +14,10 @@ test('a companion who stands with Dada draws, turns his back to him and shoots w
   vivre(1, step => allyFire(jeu, step))
   expect(enMain()).toBe(false)
 
+  let duCanon = Infinity
+  jeu.muzzle = eclair => {
+    duCanon = eclair.distanceTo(p.c.bones['hand.R'].getWorldPosition(new Vector3()))
+  }
   const m = monster(whole(5), 50, 60)
   const touche = () => m.shooter.damage!.holes.length > 0
   vivre(4, step => {
@@ -20,6 +25,7 @@ test('a companion who stands with Dada draws, turns his back to him and shoots w
     return touche()
   })
   expect([touche(), enMain()]).toEqual([true, true])
+  expect(duCanon).toBeLessThan(0.3)
 
   // Dada walks off: he is followed, and the gun goes back.
   jeu.P.horde.clear()

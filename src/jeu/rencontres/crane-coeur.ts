@@ -50,6 +50,7 @@ export class Heart {
       blending: AdditiveBlending,
       transparent: true,
       depthWrite: false,
+      fog: false,
     }),
   )
   private readonly petales = buildPetals()

@@ -141,7 +141,7 @@ export class GameAudio implements Api {
       this.bip(440)
       return choix
     }
-    ui.texte = precede(ui, ui.texte, () => this.bip(990, 0.14, 0.04))
+    ui.texte = precede(ui, ui.texte, () => this.bip(990, 0.2, 0.04))
     ui.chapitre = precede(ui, ui.chapitre, () => this.bip(330, 0.1, 0.4))
     jeu.ouvrir &&= precede(jeu, jeu.ouvrir, () => this.porte())
     jeu.radio &&= precede(jeu, jeu.radio, () => this.radio())

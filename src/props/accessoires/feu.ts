@@ -22,7 +22,7 @@ const EMBERS = 40
 /** Seconds that a spark lives, and metres a second that it rises. */
 const EMBER_LIFE = 2.5
 const EMBER_SPEED = 1.6
-const GLOWING = { transparent: true, blending: AdditiveBlending, depthWrite: false }
+const GLOWING = { transparent: true, blending: AdditiveBlending, depthWrite: false, fog: false }
 
 interface Hearth {
   base: Vector3
@@ -57,9 +57,7 @@ function addFlames(world: MapWorld, { base, r, h, random }: Hearth): FrameCallba
   const sprites = Array.from({ length: FLAMES }, (_, k) => {
     const angle = (TAU * k) / FLAMES
     const [distance, height] = k ? [r * (0.3 + 0.5 * random()), h * (0.45 + 0.4 * random())] : [0, h]
-    const sprite = new Sprite(
-      new SpriteMaterial({ ...GLOWING, map: flameTex(), color: '#ffb060', fog: false }),
-    )
+    const sprite = new Sprite(new SpriteMaterial({ ...GLOWING, map: flameTex(), color: '#ffb060' }))
     sprite.renderOrder = 4
     sprite.userData = {
       x: base.x + Math.cos(angle) * distance,

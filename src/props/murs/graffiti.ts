@@ -39,7 +39,12 @@ export function buildGraffiti(n: number): Group {
   const [w, h] = MOTIFS[n] === tally ? [1, 0.75] : [1.5, 1.12]
   const material = finalMaterial(`final:meuble:graffiti:${n}`, () => {
     const decal = { alphaTest: 0.4, polygonOffset: true, polygonOffsetFactor: -2 }
-    return new MeshStandardMaterial({ map: graffitiTexture(n), roughness: 0.3, envMapIntensity: 0, ...decal })
+    return new MeshStandardMaterial({
+      map: graffitiTexture(n),
+      roughness: 0.85,
+      envMapIntensity: 0,
+      ...decal,
+    })
   })
   b.add(facingRoom(w, h).translate(0, 1.55, -0.012), material)
   return finishFurniture(b, 'graffiti', { wall: true })

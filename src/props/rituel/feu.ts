@@ -25,7 +25,7 @@ const GOLDEN_ANGLE = 2.39996
 const MAX_STEP = 0.05
 const [LIT_SMOKE, COLD_SMOKE] = [new Color('#7a4426'), new Color('#2a2522')]
 
-export const GLOWING = { transparent: true, blending: AdditiveBlending, depthWrite: false }
+export const GLOWING = { transparent: true, blending: AdditiveBlending, depthWrite: false, fog: false }
 
 export interface FireSettings {
   /** The radius of its foot, and its height. */
@@ -71,7 +71,7 @@ function addSprite(world: MapWorld, order: number, settings: SpriteMaterialParam
 }
 
 function flameSprite(world: MapWorld, color: string, order = 4): Sprite {
-  return addSprite(world, order, { ...GLOWING, map: tallFlameTex(), color, fog: false })
+  return addSprite(world, order, { ...GLOWING, map: tallFlameTex(), color })
 }
 
 function flame({ world, base, r, h, n, wide = 1, R }: Hearth, k: number): FrameCallback {
@@ -181,7 +181,6 @@ function halo({ world, base, h }: Hearth): FrameCallback {
     map: haloTex(),
     color: '#ff7a2a',
     opacity: 0.34,
-    fog: false,
   })
   position.copy(base).y += 0.3 * h
   scale.setScalar(1.4 * h)

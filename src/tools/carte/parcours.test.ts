@@ -274,7 +274,7 @@ test('approval stores valid scenes and models, anew each time, and never on a me
     await e.touche('✔ Approuver')
     await e.touche('Approuver')
     // a second click while it works makes no second version
-    expect(await e.page.locator('#approuver').isDisabled()).toBe(true)
+    await e.attendre("document.getElementById('approuver').disabled")
     await e.message(`Approuvée : v${version}`)
   }
   await e.page.goto(`${atelier.adresse}bibliotheque.html?carte=salon&version=3`)
