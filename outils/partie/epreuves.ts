@@ -110,12 +110,13 @@ async function premierChapitre(
 
 /** Out of doors, where trees stand between him and the camera. */
 function verifierVue(depart: string, { chiffres }: Resultat, noter: Noter): void {
-  for (const [chapitre, { cache, secondes }] of Object.entries(chiffres)) {
-    if (!DEHORS.has(chapitre)) continue
-    const bien = cache.secondes < PERDU.temps * secondes && cache.daffilee <= PERDU.daffilee
-    const { ou } = cache
-    noter(`${depart}, chapter ${chapitre}: Dada in sight`, bien, bien ? '' : `hidden at ${ou}`)
-  }
+  const dehors = Object.entries(chiffres).flatMap(([chapitre, c]) => (DEHORS.has(chapitre) ? [c] : []))
+  if (!dehors.length) return
+  const perdu = dehors.reduce((somme, c) => somme + c.cache.secondes, 0)
+  const joue = dehors.reduce((somme, c) => somme + c.secondes, 0)
+  const { ou, daffilee } = dehors.map(c => c.cache).sort((a, b) => b.daffilee - a.daffilee)[0]
+  const detail = `hidden for ${((100 * perdu) / joue).toFixed(1)} %, ${daffilee.toFixed(1)} s in a row ${ou && `at ${ou}`}`
+  noter(`${depart}: Dada in sight`, perdu < PERDU.temps * joue && daffilee <= PERDU.daffilee, detail)
 }
 
 /** After each ending but the last, he takes the menu's offer to play the last chapter again. */

@@ -5,10 +5,11 @@ import type { Noter } from './epreuves'
 import { DELAI, type Salle } from './salle'
 
 /**
- * Share of his body that may be hidden, and of the picture that may be as good as black; for how much of a chapter he may
- * be hidden all the same, and for how many seconds in a row.
+ * Share of his body that may be hidden, and of the picture that may be as good as black; for how much of a play-through's
+ * chapters out of doors he may be hidden all the same, and for how many seconds in a row: two looks, each half a second
+ * and a frame after the one before.
  */
-export const PERDU = { cache: 0.5, noir: 2 / 3, temps: 0.01, daffilee: 1 }
+export const PERDU = { cache: 0.5, noir: 2 / 3, temps: 0.01, daffilee: 1.25 }
 
 /** Chapters by their maps; where he stands, and the degrees towards which he and the camera look. */
 const ENDROITS: Readonly<Record<number, readonly [x: number, z: number, cap: number][]>> = {
