@@ -4,7 +4,7 @@
 import type { MapDocument, MapItem } from '../../../src/world/types'
 import { Chantier, cap } from '../chantier'
 import { BRODY, dire, JO_ARMEE, LINDQVIST, MARSH_EN_COMBINAISON, pages, REYES, VOZI } from '../distribution'
-import { luire } from '../lueurs'
+import { allumer, LANTERNE, luire } from '../lueurs'
 import { AXE_DU_CAMP, clairiere, METEORITE } from './base'
 import { BARRIERE, CAMION_DE_MUNITIONS, monterLeCamp, POSTE_DU_FOND, poser, rue, TENTES, VERS } from './camp'
 
@@ -164,6 +164,9 @@ function laRue(lieu: Chantier): void {
     [2, 17.5, { rot: VERS.nord - 6 }],
     [-12, -14, { rot: VERS.sud - 40 }],
   )
+  // Beside the command tent's door: its gable lies in its own shade.
+  lieu.semer('prop', 'lanterne', [[68.8, 51.2, { rot: 20 }]])
+  allumer(lieu, 'lanterne', LANTERNE)
   const [a, b] = TENTES.commandement
   lieu.pose('trigger', {
     kind: 'sauvegarde',
