@@ -7,9 +7,11 @@ import {
   MeshBasicMaterial,
   type PerspectiveCamera,
   PlaneGeometry,
+  type Texture,
   Vector3,
 } from 'three'
 import type { Viewport } from '../../world/render/viewport'
+import { fbm, makeTexture, type Rgba } from '../../world/textures/tex'
 import type { LightPreset, MapWorld } from '../../world/types'
 
 const INSIDE = { sky: '#08080b', hemi: '#8a8ea4', fog: [4, 26] } as const
@@ -20,6 +22,8 @@ const SHADOW_BOX = 50
 const TEXEL = SHADOW_BOX / SHADOW_MAP
 const SUN_AWAY = 120
 const DISC_AWAY = 600
+/** Texels across the disc: about as many as the picture has for it. */
+const DISC_TEXELS = 16
 
 const _sun = new Vector3()
 
@@ -55,7 +59,8 @@ export class WorldLight {
     shadow.map = null
     shadow.radius = 1
 
-    const material = new MeshBasicMaterial({ color: disc[1], fog: false })
+    const map = discTexture(disc[0] === 'lune')
+    const material = new MeshBasicMaterial({ color: disc[1], map, alphaTest: 0.5, fog: false })
     this.disc = new Mesh(new PlaneGeometry(14, 14), material)
     this.disc.name = 'astre'
     this.disc.visible = !inside && disc[0] !== null
@@ -90,4 +95,17 @@ export class WorldLight {
   private get direction(): Vector3 {
     return _sun.fromArray(this.preset.dir)
   }
+}
+
+/** Cuts the square round; the moon has its dark seas. */
+function discTexture(moon: boolean): Texture {
+  const painter = () => {
+    const seas = fbm(7, 4, 2)
+    return (u: number, v: number): Rgba => {
+      const inside = Math.hypot(u + 0.5 / DISC_TEXELS - 0.5, v + 0.5 / DISC_TEXELS - 0.5) < 0.5
+      const grey = moon && seas(u, v) < 0.45 ? 196 : 255
+      return [grey, grey, grey, inside ? 255 : 0]
+    }
+  }
+  return makeTexture(moon ? 'lune' : 'soleil', DISC_TEXELS, painter, { repeat: false, alpha: true })
 }

@@ -103,16 +103,21 @@ async function peupler(jeu: Jeu, plateau: Plateau, sauves: string[]): Promise<vo
     placer(p, auChevet, bearing(auChevet, civiere))
     p.overlay = soigner
   }
+  const surLeMarchepied = (p: MapNpc) => {
+    placer(p, lieu(plateau, 5.35, 3.2), yaw, 'assis')
+    Object.assign(p, { lift: 0.12, escorte: false })
+  }
   const jo = async () => {
     const p = await figurant(gens, { id: 'fin-jo', name: 'Deputy Jo Pierce', perso: ENDING_SHEETS.jo })
-    placer(p, deJo, bearing(deJo, at))
+    // Alone, she sits where the text says.
+    if (kevinEstSauve(sauves)) placer(p, deJo, bearing(deJo, at))
+    else surLeMarchepied(p)
   }
   const kevin = async () => {
     const p =
       escortes(jeu).find(({ o }) => kevinEstSauve([o.name ?? ''])) ??
       (await figurant(gens, { id: 'fin-kevin', name: 'Kevin Dawson', perso: ENDING_SHEETS.kevin }))
-    placer(p, lieu(plateau, 5.35, 3.2), yaw, 'assis')
-    Object.assign(p, { lift: 0.12, escorte: false })
+    surLeMarchepied(p)
     addBlanket(p)
   }
   await Promise.all([reyes(), secouriste(), joEstSauvee(sauves) && jo(), kevinEstSauve(sauves) && kevin()])
