@@ -269,6 +269,8 @@ export interface TargetsOptions {
 export interface Targets {
   holes: BulletHoles
   onImpact: ((hit: CastHit, strength: number) => void) | null
+  /** What a shot does to a body follows: before it, one can still ask whether it lives. A volley counts once. */
+  onBody: ((hit: CastHit, strength: number) => void) | null
   cast(ray: Ray, far?: number): CastHit | null
   fire<T>(shooter: ShootMode, size: Calibre | null | undefined, action: () => T): T
   shoot(

@@ -1,3 +1,4 @@
+import { Vector3 } from 'three'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { loadMixamoAll } from '../characters/motion/mixamo'
 import type { MapItem } from '../world/types'
@@ -347,6 +348,17 @@ describe('doors', () => {
     expect([apres(12, 1), apres(11.6, 0.45), apres(12, 5), apres(13, 1.3), apres(13, 1.1)]).toEqual([
       0, 90, 90, 90, 0,
     ])
+  })
+
+  test('a free door that somebody else opens is heard from there', () => {
+    const { jeu, poser } = maison([{ type: 'door' }])
+    const autre = new Vector3(10, 0, 9)
+    const porte = vi.spyOn(jeu.son, 'porte')
+    jeu.P.world.movers = () => [jeu.P.dada.root.position, autre]
+    poser(10, 16)
+    jeu.battants.update(0.05)
+    jeu.battants.update(0.05)
+    expect(porte.mock.calls).toEqual([[autre]])
   })
 
   test("a door to a base map enters the chapter's event of it, and one arrives at the door of the same name", async () => {

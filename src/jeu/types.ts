@@ -9,6 +9,7 @@ import type {
   Quaternion,
   Sprite,
   Vector3,
+  Vector3Like,
 } from 'three'
 import type { Character } from '../characters/types'
 import type { CivilianRecord, MapNpc, NavAgent } from '../creatures/types'
@@ -530,8 +531,11 @@ export interface DoorTransition {
 
 export interface GameAudio {
   update(step: number): void
-  porte(): void
+  /** At the place of somebody else who opens it. */
+  porte(at?: Vector3Like): void
   soin(): void
+  /** A shot of such a force meets a body; the throat is that of whoever was alive. */
+  blessure(at: Vector3Like, force: number, gorge: 'monstre' | 'humain' | null): void
   /** Fades out, then calls `quitter`. */
   partir(quitter: () => void): void
   reconstitution(kind: 'chair' | 'os' | 'reveil', position: Vector3): void

@@ -19,6 +19,8 @@ export class SoundKit {
   ctx: AudioContext | null = null
   noise!: AudioBuffer
   out!: GainNode
+  /** Where all that plays on the context leaves it. */
+  sortie!: AudioNode
   /** How loud a place is heard, and from which side (−1 left, 1 right): set by who knows the listener. */
   ecoute?: (at: Place) => { gain: number; pan: number }
   private level = 1
@@ -29,11 +31,12 @@ export class SoundKit {
   }
 
   /** Plays on this context from now on. */
-  connect(ctx: AudioContext): void {
+  connect(ctx: AudioContext, sortie = limiter(ctx)): void {
     this.ctx = ctx
     this.noise = whiteNoise(ctx, NOISE_SECONDS)
     this.out = new GainNode(ctx, { gain: KIT_GAIN * this.level })
-    this.out.connect(limiter(ctx))
+    this.out.connect(sortie)
+    this.sortie = sortie
   }
 
   /** The player's volume of effects, 0 to 1. */
@@ -80,10 +83,11 @@ export class SoundKit {
     kit.fall(t, 'sine', 150, 45, 0.14, kit.decay(t, 0.9, 0.22), 0.25)
   }
 
-  blast(at?: Place): void {
+  /** Explosions too, of any loudness. */
+  blast(at?: Place, loudness?: number): void {
     const t = this.now()
     if (t === null) return
-    const kit = this.from(at)
+    const kit = this.from(at, loudness)
     kit.burst(t, 'highpass', 700, 1.3, 0.12, between(0.75, 0.85))
     kit.burst(t, 'lowpass', 900, 1.1, 0.9, 0.8)
     kit.burst(t + 0.01, 'bandpass', 260, 0.9, 0.35, 0.6)
@@ -128,11 +132,11 @@ export class SoundKit {
     return this.ctx?.state === 'running' ? this.ctx.currentTime : null
   }
 
-  /** This kit, heard from a place. */
-  private from(at?: Place): this {
+  /** This kit, heard from a place, and as loud as that is far, unless the caller knows better. Only while it runs. */
+  from(at?: Place, loudness?: number): this {
     if (!at || !this.ecoute) return this
     const { gain, pan } = this.ecoute(at)
-    const out = new GainNode(this.ctx!, { gain })
+    const out = new GainNode(this.ctx!, { gain: loudness ?? gain })
     out.connect(new StereoPannerNode(this.ctx!, { pan })).connect(this.out)
     return Object.create(this, { out: { value: out } })
   }
@@ -161,7 +165,7 @@ export class SoundKit {
   }
 }
 
-/** The way out: the shotgun's layers add up to more than full scale, which would crackle. */
+/** The way out: shots, and what sounds beside them, add up to more than full scale, which would crackle. */
 export function limiter(ctx: BaseAudioContext): AudioNode {
   const { knee, headroom, steps } = LIMIT
   const curve = Float32Array.from({ length: steps }, (_, i) => {

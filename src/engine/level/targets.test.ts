@@ -31,6 +31,7 @@ beforeEach(() => {
     world: () => world as WorldRuntime | null,
   })
   targets.onImpact = vi.fn()
+  targets.onBody = vi.fn()
 })
 
 function stand(z: number, kind: 'm' | 'h' = 'h'): Shootable {
@@ -134,6 +135,11 @@ it('the pellets of a volley go into each body together', () => {
   const { hits, owners } = targets.volley(CHEST, directions, { size: 2 })
   expect(owners).toEqual([far, near])
   expect(near.shooter.fireRays).toHaveBeenCalledOnce()
+  const touches = vi.mocked(targets.onBody!).mock.calls.map(([{ owner }, force]) => [owner, force])
+  expect(touches).toEqual([
+    [far, 1],
+    [near, Math.SQRT2],
+  ])
   expect(hits.map(hit => !!hit)).toEqual([true, true, false, false, false])
   expect(holes.add).toHaveBeenCalledOnce()
 })

@@ -19,6 +19,7 @@ interface ShotOptions {
 export class Targets implements T.Targets {
   readonly holes: T.BulletHoles
   onImpact: T.Targets['onImpact'] = null
+  onBody: T.Targets['onBody'] = null
   private readonly skins = new WeakMap<SkinnedMesh, SkinnedRayHit>()
   private readonly raycaster = new Raycaster()
   private readonly ray = new Ray()
@@ -55,6 +56,7 @@ export class Targets implements T.Targets {
   ): ReturnType<T.Targets['shoot']> {
     const struck = this.cast(this.ray.set(origin, direction))
     const owner = struck?.owner
+    if (struck?.owner) this.onBody?.(struck, strength)
     const hit = owner
       ? this.fire(owner.shooter, size, () =>
           owner.shooter.fireRay(origin.clone(), direction.clone(), strength),
@@ -76,7 +78,7 @@ export class Targets implements T.Targets {
     { strength = 1, size = null }: ShotOptions = {},
   ): ReturnType<T.Targets['volley']> {
     const hits: (HitReport | null)[] = directions.map(() => null)
-    const struck = new Map<ShootMode, { owner: T.Shootable; pellets: number[] }>()
+    const struck = new Map<ShootMode, { owner: T.Shootable; first: T.CastHit; pellets: number[] }>()
     directions.forEach((direction, i) => {
       const hit = this.cast(this.ray.set(origin, direction))
       if (!hit) return
@@ -86,10 +88,11 @@ export class Targets implements T.Targets {
       }
       const group = struck.get(hit.owner.shooter)
       if (group) group.pellets.push(i)
-      else struck.set(hit.owner.shooter, { owner: hit.owner, pellets: [i] })
+      else struck.set(hit.owner.shooter, { owner: hit.owner, first: hit, pellets: [i] })
     })
     const owners: T.Shootable[] = []
-    for (const [shooter, { owner, pellets }] of struck) {
+    for (const [shooter, { owner, first, pellets }] of struck) {
+      this.onBody?.(first, strength * Math.sqrt(pellets.length))
       const inBody = pellets.map(i => directions[i].clone())
       const reports = this.fire(shooter, size, () => shooter.fireRays(origin.clone(), inBody, strength))
       pellets.forEach((i, k) => {

@@ -33,7 +33,7 @@ export async function essaiRencontres(
   Object.assign(P.state, { people, time: 0, bore: { origin: new Vector3() }, dot: null })
   Object.assign(horde, { immortal: false, collide: rien, ready: () => true, prepare: async () => null })
   Object.assign(jeu.sound, { now: () => null, blast: rien, rifle: rien })
-  Object.assign(jeu.son, { reconstitution: rien })
+  Object.assign(jeu.son, { reconstitution: rien, blessure: rien })
   Object.assign(jeu.baptises, { people: async () => people })
   Object.assign(jeu.escorte, { sauves: () => [] })
   jeu.recon = new MonsterRevival(jeu)

@@ -25,6 +25,10 @@ const SEANCES: [string, Seance][] = [
     arme,
     { secondes: 1, chaque: (kit, t) => t === 0 && kit[arme]() },
   ]),
+  ...(['monstre', 'humain'] as const).map((gorge): [string, Seance] => [
+    `${gorge} that is hit`,
+    { secondes: 1, chaque: (_, t, son) => t === 0 && son.blessure({ x: 0, y: 0, z: -5 }, 1, gorge) },
+  ]),
   [
     'a minute of fighting',
     {

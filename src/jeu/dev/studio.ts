@@ -49,7 +49,7 @@ export async function enregistrerStereo({
   kit.connect(ctx as unknown as AudioContext)
   // A recording is suspended whenever it is written to.
   kit.now = () => ctx.currentTime
-  const mix = new Mixage(ctx, kit.noise, { ...DEFAULT_OPTIONS, ...volumes })
+  const mix = new Mixage(ctx, kit.noise, { ...DEFAULT_OPTIONS, ...volumes }, kit.sortie)
   const musique = new Musique(mix)
   const jeu = ecouteDe(kit, lieu)
   const ambiances = lieu && new Ambiances(jeu, mix)
@@ -75,6 +75,7 @@ function ecouteDe(sound: SoundKit, lieu: Partial<MapDocument> = {}): Ecoute {
     dada: { root: { position: new Vector3() } },
     world: { floor: 'b1' },
     vp: { camera: new PerspectiveCamera() },
+    targets: {},
     sound: new SoundKit(),
   }
   return {

@@ -53,7 +53,7 @@ export class SwingDoors implements Api {
     if (premier && distance < SWING_DOOR.pres) {
       if (!battant.voulue && battant.k < 0.05) {
         battant.cote = Math.sign(enTravers(battant.porte, premier)) || 1
-        if (premier === this.jeu.P.dada.root.position) this.jeu.son.porte()
+        this.jeu.son.porte(premier === this.jeu.P.dada.root.position ? undefined : premier)
       }
       battant.voulue = true
       battant.seule = 0

@@ -134,6 +134,7 @@ function tirer(jeu: Jeu, p: MapNpc, ennemi: Ennemi, cible: Vector3): void {
 
   const pompe = gunName.includes('pompe')
   const shooter = 'h' in ennemi ? civ.arm(ennemi.h) : ennemi.shooter
+  jeu.son.blessure(cible, pompe ? Math.sqrt(pellets) : 1, 'h' in ennemi ? 'humain' : 'monstre')
   if (pompe) shooter.fireRays(bouche.clone(), Array.from({ length: pellets }, plomb), 1)
   else shooter.fireRay(bouche.clone(), sens, 1)
   if ('h' in ennemi) {

@@ -41,7 +41,7 @@ function frapper(jeu: Jeu, m: Cultist, cut: MacheteSwing, dt: number, d: number,
   const ecart = turnTowards(m.p, b, (porte ? 1 : 6) * dt)
   if (porte && !m.struck) {
     m.struck = true
-    siffler(jeu)
+    siffler(jeu, m)
     if (d < hit && Math.abs(ecart) < cone && clear(jeu, m)) jeu.P.life.hurt(damage, m.p)
   }
   if (m.swing <= dureeDu(cut)) return
@@ -50,6 +50,7 @@ function frapper(jeu: Jeu, m: Cultist, cut: MacheteSwing, dt: number, d: number,
 }
 
 /** The blade through the air. */
-function siffler({ sound }: Jeu): void {
-  if (sound.ctx?.state === 'running') sound.burst(sound.ctx.currentTime, 'bandpass', 1800, 0.3, 0.16, 0.8)
+function siffler({ sound }: Jeu, { p }: Cultist): void {
+  const t = sound.now()
+  if (t !== null) sound.from(p.c.root.position).burst(t, 'bandpass', 1800, 0.3, 0.16, 0.8)
 }

@@ -78,8 +78,9 @@ export function detonate(jeu: Jeu): void {
   const { light, group } = lock.charge
   const at = group.position
   decrocher(jeu)
-  sound.blast()
-  setTimeout(() => sound.blast(), SOUFFLE.echo * 1000)
+  const la = at.clone()
+  sound.blast(la, 1)
+  setTimeout(() => sound.blast(la, 1), SOUFFLE.echo * 1000)
   jeu.muzzle(at)
   light.intensity = C4_TUNING.light
   if (jeu.boom) oublier(jeu, jeu.boom)

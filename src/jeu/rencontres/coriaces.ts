@@ -110,6 +110,7 @@ function tirer(jeu: Jeu, p: MapNpc, { c, shooter }: MonsterRecord, cible: Vector
   p.kick = 1
   jeu.muzzle(bouche)
   jeu.sound.rifle(bouche)
+  jeu.son.blessure(cible, COUP_DE_GRACE.force, 'monstre')
   shooter.fireRay(bouche.clone(), sens.clone(), COUP_DE_GRACE.force)
   const dir = sens.applyQuaternion(c.mesh.getWorldQuaternion(new Quaternion()).invert())
   shooter.reactor?.kill({ point: c.mesh.worldToLocal(cible.clone()), dir, strength: 0.6, head: 0.3 })

@@ -170,17 +170,19 @@ export class Eboulis {
     }
   }
 
-  private impact({ x, y, z }: Vector3, size: number): void {
+  private impact(at: Vector3, size: number): void {
+    const { x, y, z } = at
     const { P, sound } = this.jeu
     const d = distanceADada(this.jeu, x, z)
     for (let i = 0; i < 5; i++) {
       _at.set(x + autour(size), y + 0.15, z + autour(size))
       this.poussiere.puff(_at, { size: 0.6 + 2 * size, life: 1.6, color: '#8f877a', grow: 1.8 })
     }
-    const [t, k] = [sound.now(), Math.max(0.15, 1 - d / 25)]
+    const t = sound.now()
     if (t !== null) {
-      sound.burst(t, 'bandpass', 380, 0.9 * k, 0.35, 0.7)
-      sound.thump(t, 90, 40, 0.8 * k, 0.4)
+      const ici = sound.from(at, Math.max(0.15, 1 - d / 25))
+      ici.burst(t, 'bandpass', 380, 0.9, 0.35, 0.7)
+      ici.thump(t, 90, 40, 0.8, 0.4)
     }
     P.life.shakeK = Math.max(P.life.shakeK, 0.15, 0.6 - 0.06 * d)
     // Not on the gallery above it.
@@ -204,7 +206,7 @@ export class Eboulis {
     const item = map.items.find(o => o.type === 'furniture' && o.kind === 'lustre' && sien(o))
     const lustre = item ? Lustre.decrocher(W, item, elevationDe(this.jeu, item.floor)) : null
     const t = sound.now()
-    if (lustre && t !== null) sound.burst(t, 'highpass', 2200, 0.5, 0.6, 1.4)
+    if (lustre && t !== null) sound.from(lustre.pivot.position, 1).burst(t, 'highpass', 2200, 0.5, 0.6, 1.4)
     return lustre
   }
 
@@ -213,8 +215,9 @@ export class Eboulis {
     this.impact(pivot.position.clone().setY(sol + 0.2), 1.1)
     const t = sound.now()
     if (t === null) return
-    sound.burst(t, 'highpass', 3000, 1, 1.2, 1.6)
-    sound.burst(t + 0.05, 'highpass', 4200, 0.6, 1.6, 2)
+    const ici = sound.from(pivot.position, 1)
+    ici.burst(t, 'highpass', 3000, 1, 1.2, 1.6)
+    ici.burst(t + 0.05, 'highpass', 4200, 0.6, 1.6, 2)
   }
 }
 

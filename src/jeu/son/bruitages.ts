@@ -8,10 +8,10 @@ export function bip(mix: Mixage, freq = 880, peak = 0.12, decay = 0.06): void {
 }
 
 /** The latch, then the hinge. */
-export function porte(mix: Mixage): void {
+export function porte(mix: Mixage, fort = 1, bus: AudioNode = mix.fx): void {
   const t = mix.now
-  mix.noiseHit(t, 'bandpass', 2600, 1.4, 0.05, mix.fx, 1.2, 4)
-  const gond = mix.filtre('bandpass', 1100, mix.env(mix.voix(mix.fx), t + 0.1, 0.2, 1.1, 0.65), 10)
+  mix.noiseHit(t, 'bandpass', 2600, 1.4 * fort, 0.05, bus, 1.2, 4)
+  const gond = mix.filtre('bandpass', 1100, mix.env(mix.voix(bus), t + 0.1, 0.2, 1.1 * fort, 0.65), 10)
   mix
     .osc('sawtooth', between(160, 220), t + 0.1, t + 1, gond)
     .frequency.linearRampToValueAtTime(between(240, 320), t + 0.8)
@@ -88,9 +88,9 @@ function os(mix: Mixage, fort: number, bus: AudioNode): void {
 /** The groan of something that gets up. */
 function reveil(mix: Mixage, fort: number, bus: AudioNode): void {
   const [t, duree, f] = [mix.now, between(1.1, 1.6), between(62, 85)]
-  const gorge = mix.filtre('bandpass', 420, mix.env(mix.voix(bus), t, 0.25, 0.9 * fort, duree - 0.25), 3)
+  const gorge = mix.filtre('bandpass', 420, mix.env(mix.voix(bus), t, 0.25, 1.25 * fort, duree - 0.25), 3)
   gorge.frequency.setValueAtTime(420, t).linearRampToValueAtTime(700, t + duree)
   const { frequency } = mix.osc('sawtooth', f, t, t + duree + 0.05, gorge)
   frequency.linearRampToValueAtTime(1.35 * f, t + 0.7 * duree).linearRampToValueAtTime(1.1 * f, t + duree)
-  mix.noiseHit(t, 'bandpass', 500, 1.4 * fort, 0.25, bus, 0.45, 2)
+  mix.noiseHit(t, 'bandpass', 500, 1.9 * fort, 0.25, bus, 0.45, 2)
 }

@@ -40,8 +40,9 @@ export class Mixage {
     readonly ctx: BaseAudioContext,
     private readonly noise: AudioBuffer,
     public volumes: Volumes,
+    sortie = limiter(ctx),
   ) {
-    this.master = this.gain(1, limiter(ctx))
+    this.master = this.gain(1, sortie)
     this.mus = this.gain(this.niveau('musique'), this.master)
     this.amb = this.gain(this.niveau('ambiance'), this.master)
     this.fx = this.gain(this.niveau('effets'), this.master)
@@ -143,11 +144,13 @@ export class Mixage {
     bus: AudioNode = this.fx,
     rate = 1,
     Q = 1,
-  ): void {
+  ): BiquadFilterNode {
     const source = new AudioBufferSourceNode(this.ctx, { buffer: this.noise, playbackRate: rate })
-    source.connect(this.filtre(type, frequency, this.env(this.voix(bus, true), t, 0.003, peak, decay), Q))
+    const filtre = this.filtre(type, frequency, this.env(this.voix(bus, true), t, 0.003, peak, decay), Q)
+    source.connect(filtre)
     source.start(t, between(0, 0.5))
     source.stop(t + decay + 0.05)
+    return filtre
   }
 
   private buses(): [GainNode, keyof Volumes][] {

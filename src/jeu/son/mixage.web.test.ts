@@ -1,5 +1,6 @@
 import { Vector3 } from 'three'
 import { beforeAll, describe, expect, it } from 'vitest'
+import type { CastHit } from '../../engine/types'
 import { bandes, CADENCE, enregistrer, enregistrerStereo, niveaux, relief, type Seance } from '../dev/studio'
 import { DOOR_VOLUME, synthDoorSound } from '../porte/porte-son'
 import { stab } from './instruments'
@@ -21,6 +22,11 @@ const A_DROITE = new Vector3(5, 0, 0)
 const jouer = (son: (audio: GameAudio) => void) =>
   enregistrerStereo({ secondes: 2, chaque: (_, t, audio) => t === 0 && son(audio) })
 const energie = (samples: Float32Array) => samples.reduce((somme, x) => somme + x * x, 0)
+/** A pistol's shot, as the engine tells of it. */
+const toucher =
+  (reactor = { dead: false }, point = A_DROITE) =>
+  ({ jeu }: GameAudio) =>
+    jeu.P.targets.onBody!({ point, kind: 'monstre', owner: { m: {}, shooter: { reactor } } } as CastHit, 1)
 const marcher = (sol: FootstepSurface) => (audio: GameAudio) => {
   const { pas } = audio.actif!
   pas.sol = () => sol
@@ -44,6 +50,7 @@ describe.each<[string, Seance, FootstepSurface]>([
     ['a monster that rises', audio => audio.reconstitution('reveil', A_DROITE)],
     ['its flesh that closes', audio => audio.reconstitution('chair', A_DROITE)],
     ['its bones that crack', audio => audio.reconstitution('os', A_DROITE)],
+    ['one that is hit', toucher()],
     ["Dada's own steps", marcher(sol)],
     ['a door that opens', audio => audio.porte()],
     ['a thing that is taken', audio => audio.objet('soin')],
@@ -55,10 +62,25 @@ describe.each<[string, Seance, FootstepSurface]>([
 
 it.each([1, -1])('what is at his side is heard on that side: %i', async cote => {
   const at = A_DROITE.clone().multiplyScalar(cote)
-  const ecart = ([gauche, droite]: Float32Array[]) => cote * (niveaux(droite).moyen - niveaux(gauche).moyen)
-  expect(ecart(await jouer(audio => audio.reconstitution('reveil', at)))).toBeGreaterThan(6)
-  const tir = await enregistrerStereo({ secondes: 2, chaque: (kit, t) => t === 0 && kit.rifle(at) })
-  expect(ecart(tir)).toBeGreaterThan(6)
+  const sons: ((audio: GameAudio) => void)[] = [
+    audio => audio.reconstitution('reveil', at),
+    toucher(undefined, at),
+    audio => audio.porte(at),
+    ({ jeu }) => jeu.sound.rifle(at),
+    ({ jeu }) => jeu.sound.blast(at, 1),
+  ]
+  for (const [gauche, droite] of await Promise.all(sons.map(jouer)))
+    expect(cote * (niveaux(droite).moyen - niveaux(gauche).moyen)).toBeGreaterThan(6)
+})
+
+it('a monster that is hit is heard through the shot, and groans only while it lives', async () => {
+  const apres = (samples: Float32Array) => bandes(samples.subarray(0.2 * CADENCE, 0.35 * CADENCE))
+  const [vivant, mort] = await Promise.all([false, true].map(dead => jouer(toucher({ dead }))))
+  const [tir] = await jouer(({ jeu }) => jeu.sound.blast())
+  const reste = apres(tir)
+  const sur = ([, son]: Float32Array[]) => Math.max(...apres(son).map((niveau, i) => niveau - reste[i]))
+  expect(sur(vivant)).toBeGreaterThan(6)
+  expect(sur(mort)).toBeLessThan(-6)
 })
 
 it("other people's shots are softer than his, and the softer the further off", async () => {

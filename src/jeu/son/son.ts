@@ -4,6 +4,7 @@ import type { Vector3Like } from 'three'
 import { readOptions } from '../etat/options'
 import type { GameAudio as Api } from '../types'
 import { Ambiances } from './ambiances'
+import { blessure, type Gorge } from './blessure'
 import * as bruitages from './bruitages'
 import { AUDIO_MIX, Mixage } from './mixage'
 import { Musique } from './musique'
@@ -16,8 +17,8 @@ import type { Ecoute } from './types'
 const BATTUE = 100
 /** Metres at which other people's shots have lost half of their force. */
 const PORTEE_TIR = 8
-/** Metres at which a monster's stitching is last heard. */
-const PORTEE_CHAIR = 22
+/** Metres at which a monster's stitching is last heard, and a door that somebody else opens. */
+const PORTEE = 22
 /** So many enemies near Dada are the greatest danger. */
 const PIRE = 3
 
@@ -25,13 +26,12 @@ export class GameAudio implements Api {
   danger = 0
   /** Null until the kit's context runs. */
   actif: { mix: Mixage; musique: Musique; ambiances: Ambiances; pas: Footsteps } | null = null
+  /** When the last body that was hit has cried out: two at once would be one too many. */
+  private plainte = 0
 
   constructor(readonly jeu: Ecoute) {
     this.hooks()
-    jeu.sound.ecoute = at => {
-      const { distance, pan } = oreille(jeu, at)
-      return { gain: PORTEE_TIR / (PORTEE_TIR + distance), pan }
-    }
+    jeu.sound.ecoute = at => this.tir(at)
     this.reglerArmes(readOptions().effets)
     addEventListener('vantorel-options', ({ detail }) => {
       const options = { ...readOptions(), ...detail }
@@ -57,8 +57,11 @@ export class GameAudio implements Api {
     if (this.actif) bruitages.bip(this.actif.mix, freq, peak, decay)
   }
 
-  porte(): void {
-    if (this.actif) bruitages.porte(this.actif.mix)
+  /** Without a place it is Dada who opens. */
+  porte(at?: Vector3Like): void {
+    if (!this.actif) return
+    if (at) this.situer(at, bruitages.porte)
+    else bruitages.porte(this.actif.mix)
   }
 
   objet(kind: string): void {
@@ -74,11 +77,16 @@ export class GameAudio implements Api {
   }
 
   reconstitution(kind: 'chair' | 'os' | 'reveil', at: Vector3Like): void {
+    if (this.actif) this.situer(at, bruitages.COUTURES[kind])
+  }
+
+  blessure(at: Vector3Like, force: number, gorge: Gorge | null): void {
     if (!this.actif) return
     const { mix } = this.actif
-    const { distance, pan } = oreille(this.jeu, at)
-    const fort = Math.max(0, 1 - distance / PORTEE_CHAIR) ** 1.5
-    if (fort >= 0.02) bruitages.COUTURES[kind](mix, fort, mix.cote(mix.fx, pan))
+    const { gain, pan } = this.tir(at)
+    const muet = mix.now < this.plainte
+    const fin = blessure(mix, force, gain, mix.cote(mix.fx, pan), muet ? null : gorge)
+    if (fin) this.plainte = fin
   }
 
   /** Fades out, then calls `quitter`. A door's transition brings its own sound; any other way out gets one here. */
@@ -97,11 +105,28 @@ export class GameAudio implements Api {
   }
 
   private init(ctx: AudioContext): void {
-    const mix = new Mixage(ctx, this.jeu.sound.noise, readOptions())
+    const { sound, P } = this.jeu
+    const mix = new Mixage(ctx, sound.noise, readOptions(), sound.sortie)
+    // Dada's guns join the rest: apart, they would clip together, and what they hit could be heard before them.
+    P.sound.ctx?.close().catch(() => {})
+    P.sound.connect(ctx, sound.sortie)
     const ambiances = new Ambiances(this.jeu, mix)
     const musique = new Musique(mix)
     this.actif = { mix, musique, ambiances, pas: new Footsteps(this.jeu, mix, ambiances.mouille) }
     setInterval(() => ctx.state === 'running' && musique.schedule(), BATTUE)
+  }
+
+  /** Shots, and what they hit, are heard from afar. */
+  private tir(at: Vector3Like): { gain: number; pan: number } {
+    const { distance, pan } = oreille(this.jeu, at)
+    return { gain: PORTEE_TIR / (PORTEE_TIR + distance), pan }
+  }
+
+  private situer(at: Vector3Like, bruit: (mix: Mixage, fort: number, bus: AudioNode) => void): void {
+    const { mix } = this.actif!
+    const { distance, pan } = oreille(this.jeu, at)
+    const fort = Math.max(0, 1 - distance / PORTEE) ** 1.5
+    if (fort >= 0.02) bruit(mix, fort, mix.cote(mix.fx, pan))
   }
 
   /** Dada's guns sound on a kit of the engine's. */
@@ -144,6 +169,12 @@ export class GameAudio implements Api {
     ui.texte = precede(ui, ui.texte, () => this.bip(990, 0.2, 0.04))
     ui.chapitre = precede(ui, ui.chapitre, () => this.bip(330, 0.1, 0.4))
     jeu.ouvrir &&= precede(jeu, jeu.ouvrir, () => this.porte())
+    jeu.P.targets.onBody = ({ point, kind, owner }, force) => {
+      // A hat makes no sound, and what has come off a body has no breath left.
+      if (kind === 'accessoire' || !owner) return
+      const vit = kind !== 'morceau' && !owner.shooter.reactor?.dead
+      this.blessure(point, force, vit ? (owner.m ? 'monstre' : 'humain') : null)
+    }
     jeu.radio &&= precede(jeu, jeu.radio, () => this.radio())
     jeu.ajouter &&= precede(jeu, jeu.ajouter, item => {
       if (!item || jeu.taken?.has(item.id)) return

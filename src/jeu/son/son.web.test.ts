@@ -1,7 +1,7 @@
 import { Vector3 } from 'three'
 import { afterEach, expect, it, vi } from 'vitest'
 import { SoundKit } from '../../sons/son-kit'
-import { CADENCE, enregistrer, niveaux } from '../dev/studio'
+import { CADENCE, enregistrer, niveaux, type Seance } from '../dev/studio'
 import { DEFAULT_OPTIONS } from '../etat/options'
 import { Mixage } from './mixage'
 import { Musique } from './musique'
@@ -60,8 +60,12 @@ it('a gun is silent before the kit is unlocked, and follows the volume after', a
   expect(niveaux(muet).crete).toBeLessThan(-80)
 })
 
-it('a shotgun does not clip', async () => {
-  const salve = await enregistrer({ secondes: 4, chaque: kit => kit.blast() })
+it('a fight does not clip', async () => {
+  const chaque: Seance['chaque'] = (kit, _, son) => {
+    kit.blast()
+    son.blessure({ x: 0, y: 0, z: -2 }, 1, 'monstre')
+  }
+  const salve = await enregistrer({ secondes: 8, theme: 'camp', danger: 1, chaque })
   expect(niveaux(salve).crete).toBeLessThan(0)
 })
 
@@ -99,6 +103,7 @@ it('chooses the theme and the danger from the session, and sounds once for a thi
     dada: { root: { position: new Vector3() } },
     world: { floor: 'b1' },
     horde: { list },
+    targets: {},
     sound: new SoundKit(),
   }
   const ui = { menu: vi.fn(), texte: vi.fn(), chapitre: vi.fn() }
@@ -122,6 +127,7 @@ it('chooses the theme and the danger from the session, and sounds once for a thi
   const suite = [{}, {}, { rebours: { on: true } }, { p: { fin: {} } }, { cine: {} }]
   expect(suite.map(theme)).toEqual([undefined, 'cave', 'fuite', null, 'fin'])
   expect(son.danger).toBeCloseTo(1 / 3)
+  expect(P.sound.ctx).toBe(sound.ctx)
 
   const objet = vi.spyOn(son, 'objet')
   for (const id of ['pris', 'neuf']) jeu.ajouter!({ id, type: 'item', kind: 'clé', x: 0, y: 0 })
