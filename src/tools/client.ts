@@ -47,7 +47,9 @@ export async function envoyer<T = unknown>(
 }
 
 async function appeler(method: string, route: string, options?: RequestInit): Promise<Response> {
-  const reponse = await fetch(`./api/${route}`, { method, cache: 'no-store', ...options })
+  const reponse = await fetch(`./api/${route}`, { method, cache: 'no-store', ...options }).catch(() => {
+    throw new Error('le serveur ne répond pas')
+  })
   if (!reponse.ok) throw new ReponseRefusee(reponse.status, await reponse.text())
   return reponse
 }

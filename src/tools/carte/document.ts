@@ -2,7 +2,7 @@
 import { checkFrame } from '../../world/check-map'
 import type { MapDocument } from '../../world/types'
 import { chemin, lire } from '../client'
-import { oublierCopie, scheduleLocalCopy, writeLocalCopy } from './copie-locale'
+import { oublierSaCopie, scheduleLocalCopy, writeLocalCopy } from './copie-locale'
 import { flashMessage } from './dialogues'
 import { annoncer, estInterieur, etat, perime, requestRedraw, selection } from './etat'
 import { cadrer } from './toile/vue'
@@ -36,7 +36,7 @@ function revenir(depuis: string[], vers: string[]): void {
   vers.push(JSON.stringify(etat.map))
   etat.map = JSON.parse(texte)
   etat.dirty = texte !== etat.savedText
-  if (!etat.dirty) oublierCopie(etat.fileId)
+  if (!etat.dirty) oublierSaCopie(etat.fileId)
   showMap(false)
 }
 

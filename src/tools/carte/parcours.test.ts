@@ -5,7 +5,7 @@ import { validateBytes } from 'gltf-validator'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { newItem, newMap } from '../../world/map-model'
 import type { MapDocument } from '../../world/types'
-import { type AtelierEssai, type Editeur, ouvrirAtelier } from './dev/atelier-essai'
+import { type AtelierEssai, type Editeur, FENETRE, ouvrirAtelier } from './dev/atelier-essai'
 
 let atelier: AtelierEssai
 let e: Editeur
@@ -213,6 +213,44 @@ test('of two authors who save the same map, the second is asked first, and the f
   expect(JSON.parse(await readFile(join(corbeille, gardee), 'utf8')).name).toBe('Collègue')
 })
 
+test("neither a colleague's save, nor deleting the map, takes what is unsaved", async () => {
+  await ouvrirBosquet('reprise')
+  await e.outil('forest')
+  await e.cliquer([4, 4], [24, 4], [14, 20])
+  const relue = e.page.waitForResponse(reponse => reponse.url().endsWith('/api/cartes/reprise'))
+  await poser({ ...bosquet('reprise'), name: 'Collègue' })
+  await (await relue).finished()
+  await e.page.waitForTimeout(500)
+  await e.page.keyboard.press('Enter')
+  expect((await e.etat()).map.items).toHaveLength(2)
+
+  await e.touche('Cartes…')
+  const fiche = (liste: string) => e.page.locator(`#gestion-${liste} .fiche`, { hasText: 'reprise ·' })
+  await fiche('cartes').getByText('Supprimer').click()
+  await e.page.click('.question .principal')
+  await fiche('corbeille').getByText('Restaurer').click()
+  await fiche('cartes').getByText('Ouvrir').click()
+  await e.touche('Reprendre')
+  await e.attendre("__carte.dirty && __carte.map.id === 'reprise' && __carte.map.items.length === 2")
+})
+
+test('two windows of one browser keep their unsaved versions of a map apart', async () => {
+  await poser(bosquet('double'))
+  const navigateur = await atelier.navigateur.newContext({ viewport: FENETRE })
+  e = await atelier.editeur('double', await navigateur.newPage())
+  const autre = await atelier.editeur('double', await navigateur.newPage())
+  await e.glisser([10, 10], [20, 10])
+  await autre.glisser([10, 10], [10, 20])
+  await e.page.selectOption('#cartes', 'int-essai')
+  await e.touche('Continuer')
+  await e.attendre("__carte.map.id === 'int-essai'")
+  await autre.enregistrer()
+  await e.page.selectOption('#cartes', 'double')
+  await e.touche('Reprendre')
+  await e.attendre('__carte.dirty && __carte.map.items[0].x === 20')
+  expect((await autre.etat()).map.items).toMatchObject([{ x: 10, y: 20 }])
+})
+
 test('a failing server costs neither the link to an interior nor the work', async () => {
   await poser({ ...bosquet('panne'), items: [newItem('building', { x: 20, y: 20, interior: 'int-essai' })] })
   e = await atelier.editeur('panne')
@@ -231,7 +269,7 @@ test('a failing server costs neither the link to an interior nor the work', asyn
 
 test("an event of an interior can't edit the plan or the floors", async () => {
   e = await atelier.editeur('int-essai')
-  await e.touche('＋ Nouvel événement (copie de la carte)')
+  await e.touche('+ Nouvel événement (copie de la carte)')
   await e.touche('Créer')
   await e.attendre('__carte.base')
   for (const libelle of ['Largeur du plan (m)', '+ Étage'])

@@ -117,7 +117,7 @@ function brancherSouris(v: Visionneuse): void {
 }
 
 function renoncer(v: Visionneuse): void {
-  v.notes.close()
+  v.notes.quitter()
   closeAsk()
   v.setPlacing(false)
 }

@@ -29,7 +29,7 @@ interface Bulle {
 
 export function updateTooltip(S: ViewerState, viseur: Viseur, notes: NoteBoard): void {
   const boite = parId('tip')
-  const occupe = S.drag?.moved || S.flight || notes.open
+  const occupe = S.drag?.moved || S.flight || notes.open || !parId('ask').hidden
   const bulle = S.world && !occupe && (S.mouse.over || S.locked) && sousLeCurseur(S.world, viseur, notes)
   boite.hidden = !bulle
   if (!bulle) return

@@ -21,7 +21,7 @@ let panne = false
 let monde: Poignee
 
 async function serveur(adresse: string, options?: RequestInit): Promise<Response> {
-  const [, route, id] = /^\.\/api\/(\w+)\/?(.*)$/.exec(adresse) ?? []
+  const [, route, id] = /^\.\/api\/(\w+)\/?([^?]*)/.exec(adresse) ?? []
   if (!route) return vrai(adresse.replace(/^\.\//, '/'), options)
   if (panne) return new Response('disque plein', { status: 500 })
   if (route === 'notes' && options?.method === 'PUT') notes.set(id, options.body as string)
@@ -63,6 +63,7 @@ beforeAll(async () => {
     ...new DOMParser().parseFromString(html, 'text/html').querySelectorAll('body > :not(script)'),
   )
   vi.stubGlobal('fetch', serveur)
+  vi.stubGlobal('confirm', () => true)
   // The address is the test runner's.
   vi.spyOn(history, 'replaceState').mockImplementation(() => {})
   localStorage.setItem('vantorel.monde.vue', '{"fog":"purée","torch":true}')

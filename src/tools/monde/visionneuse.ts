@@ -74,12 +74,14 @@ export class Visionneuse {
   async openMap(id: string, from: Passage | null = null, keepView = false): Promise<boolean | undefined> {
     const { S } = this
     if (S.busy) return
-    const quitte = id !== this.notes.mapId && this.notes.enCours
-    if (quitte && !confirm('La note en cours sera perdue. Ouvrir une autre carte ?')) return
+    const peutQuitter = () => id === this.notes.mapId || this.notes.quitter()
+    if (!peutQuitter()) return
     S.busy = true
     montrerAttente('Construction de la carte…')
     try {
       const world = await mondeDe(S, id)
+      // Another note may have been begun while the map was read and built.
+      if (!peutQuitter()) return
       this.montrer(world, id)
       if (!keepView) this.placeArrival(world, from)
       renderFloorsPanel(S)
@@ -88,7 +90,10 @@ export class Visionneuse {
       closeMapPicker()
       const { name, items } = world.map
       const modeles = `${catalogStats().loaded} modèle(s) du catalogue`
-      showFlash(`${name || id} : ${items.length} éléments · bâtie en ${world.buildMs} ms · ${modeles}`)
+      showFlash(
+        this.notes.panne ||
+          `${name || id} : ${items.length} éléments · bâtie en ${world.buildMs} ms · ${modeles}`,
+      )
       return true
     } catch (erreur) {
       console.warn('Vue 3D : carte non ouverte', erreur)
@@ -136,7 +141,7 @@ export class Visionneuse {
   private async rouvrir(message: string): Promise<void> {
     const { mapId } = this.notes
     // The message must not cover that of a failure.
-    if (mapId && (await this.openMap(mapId, null, true)) !== false) showFlash(message)
+    if (mapId && (await this.openMap(mapId, null, true)) !== false) showFlash(this.notes.panne || message)
   }
 
   private montrer(world: ViewedWorld, id: string): void {
@@ -256,6 +261,7 @@ export class Visionneuse {
 
   noteAt(x: number, y: number): NoteDraft | null {
     const { S, viseur } = this
+    if (this.notes.occupe()) return null
     const hit = viseur.pickAt(x, y)
     if (!hit) {
       showFlash('Rien à cet endroit pour accrocher une note')
@@ -283,12 +289,13 @@ export class Visionneuse {
     void this.setMode('fly')
     if (floor && S.world?.floors.length) setFloor(S, floor, true)
     partirEnVol(S, camera)
-    this.notes.close()
+    if (!this.notes.enCours) this.notes.close()
   }
 
   /** Keys and pointer leave the view, for a form or a question. */
   private rendreLaMain(): void {
     this.S.keys.clear()
+    parId('tip').hidden = true
     if (document.pointerLockElement) document.exitPointerLock()
   }
 

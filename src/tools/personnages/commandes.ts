@@ -10,7 +10,7 @@ import {
   writeProjectCharacter,
 } from '../../characters/library'
 import { randomSpec } from '../../characters/random-spec'
-import { createDefaultSpec, newId } from '../../characters/spec'
+import { createDefaultSpec, newId, normalizeSpec } from '../../characters/spec'
 import type { Character, CharacterSpec, Sex } from '../../characters/types'
 import { raison } from '../client'
 import { parId } from '../elements'
@@ -191,12 +191,25 @@ async function importCharacterFile(editeur: Editeur, fichier: File): Promise<voi
       showToast(`Importé : ${editeur.state.spec.name} (${editeur.state.spec.id}) — pense à sauvegarder`)
       return
     }
-    if (importCharacters(fiches) < fiches.length) throw new Error(STOCKAGE_PLEIN)
-    showToast(`${fiches.length} personnages ajoutés à la bibliothèque`)
+    const retenues = sansEcraser(fiches.map(normalizeSpec))
+    if (importCharacters(retenues) < retenues.length) throw new Error(STOCKAGE_PLEIN)
+    showToast(`${retenues.length} personnages ajoutés à la bibliothèque`)
     editeur.panneau.showTab('library')
   } catch (erreur) {
     showToast(`Import impossible : ${raison(erreur)}`, true)
   }
+}
+
+/** Without those of whom the library holds another version, unless their author gives it up. */
+function sansEcraser(fiches: CharacterSpec[]): CharacterSpec[] {
+  const nouvelles = fiches.filter(fiche => {
+    const gardee = findCharacter(fiche.id)
+    return !gardee || JSON.stringify(normalizeSpec(gardee.spec)) === JSON.stringify(fiche)
+  })
+  if (nouvelles.length === fiches.length) return fiches
+  const noms = fiches.filter(fiche => !nouvelles.includes(fiche)).map(({ name, id }) => name || id)
+  const question = `La bibliothèque a une autre version de ${noms.join(', ')}. La remplacer par celle du fichier ? (Annuler : n'ajouter que les autres.)`
+  return confirm(question) ? fiches : nouvelles
 }
 
 const nomDeFichier = ({ state: { spec } }: Editeur, fin: string) =>

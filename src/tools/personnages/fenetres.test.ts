@@ -32,7 +32,7 @@ const gardee = (page: Page) =>
 
 async function grandir(page: Page, touche: string): Promise<void> {
   await page.getByRole('slider').nth(1).press(touche)
-  await page.waitForTimeout(600)
+  await page.waitForFunction("localStorage['vantorel.session'] === JSON.stringify(__editor.state.spec)")
 }
 
 async function sauvegarder(page: Page): Promise<void> {
@@ -63,4 +63,25 @@ test("neither window takes the other one's work", async () => {
   expect(autre.isClosed()).toBe(false)
   await une.close({ runBeforeUnload: true })
   await expect.poll(() => une.isClosed()).toBe(true)
+})
+
+test('a library file asks before it replaces what was saved here', async () => {
+  const page = await fenetre(() => atelier.navigateur.newPage())
+  await page.fill('#nom', 'Ada')
+  await sauvegarder(page)
+  const avant = await gardee(page)
+  const ada = await page.evaluate<{ id: string }>('__editor.state.spec')
+  const characters = [
+    { ...ada, body: { height: avant + 10 } },
+    { id: 'BEA-1', name: 'Béa', body: {} },
+  ]
+  questions.length = 0
+  await page.setInputFiles('#fichier', {
+    name: 'bibliotheque.json',
+    mimeType: 'application/json',
+    buffer: Buffer.from(JSON.stringify({ characters })),
+  })
+  await page.getByText('1 personnages ajoutés').waitFor({ state: 'attached' })
+  expect(questions).toEqual([expect.stringContaining('une autre version de Ada')])
+  expect(await gardee(page)).toBe(avant)
 })

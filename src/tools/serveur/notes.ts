@@ -1,5 +1,6 @@
 // The review notes of a map, `worlds/<id>.notes.json`: pinned in the 3D viewer, answered by the assistant.
 import { join } from 'node:path'
+import { hashStr } from '../../shared/random'
 import { ecrire, lire, lireJson } from './ecriture'
 import { type Demande, estObjet, jsonDe, jsonEnvoye, Refus } from './requete'
 import { dossierCartes, estIdCarte, exigerIdCarte, idsDesCartes } from './worlds'
@@ -18,15 +19,28 @@ export async function donnerNotes(racine: string, { reste: id }: Demande): Promi
   throw new Refus(409, `worlds/${id}.notes.json est illisible : il faut le réparer à la main`)
 }
 
-export async function rangerNotes(racine: string, { reste: id, corps }: Demande): Promise<object> {
+/** With `lu`, the mark of the text that the change was made to, the list is refused when it holds another one by now. */
+export async function rangerNotes(
+  racine: string,
+  { reste: id, parametres, corps }: Demande,
+): Promise<object> {
   exigerIdCarte(id)
   const notes = jsonEnvoye(corps)
   if (!Array.isArray(notes) || !notes.every(n => estObjet(n) && typeof n.id === 'string')) {
     throw new Refus(400, 'une liste de notes est attendue')
   }
   if (!(await idsDesCartes(racine)).includes(id)) throw new Refus(404, `la carte « ${id} » n'existe plus`)
+  const lu = parametres.get('lu')
+  if (lu !== null && lu !== `${hashStr(await texteActuel(racine, id))}`) {
+    throw new Refus(412, "quelqu'un d'autre a écrit ces notes entre-temps")
+  }
   await ecrire(dossierCartes(racine), `${id}.notes.json`, corps)
   return { notes: notes.length }
+}
+
+async function texteActuel(racine: string, id: string): Promise<string> {
+  const octets = await lire(join(dossierCartes(racine), `${id}.notes.json`))
+  return octets ? new TextDecoder().decode(octets) : '[]'
 }
 
 export async function compterNotesOuvertes(racine: string, ids: string[]): Promise<number> {

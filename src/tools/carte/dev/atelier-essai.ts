@@ -11,6 +11,8 @@ import type { MapEditorState } from '../types'
 
 export type AtelierEssai = Awaited<ReturnType<typeof ouvrirAtelier>>
 
+export const FENETRE = { width: 1366, height: 768 }
+
 export async function ouvrirAtelier() {
   const jeu = await mkdtemp(join(tmpdir(), 'vantorel-atelier-'))
   for (const dossier of DOSSIERS_VIVANTS)
@@ -21,9 +23,9 @@ export async function ouvrirAtelier() {
     navigateur,
     adresse: serveur.adresse,
     fichier: async (nom: string) => JSON.parse(await readFile(join(jeu, nom), 'utf8')),
-    /** A new user, with an empty browser storage. */
-    async editeur(carte = '', viewport = { width: 1366, height: 768 }): Promise<Editeur> {
-      const editeur = new Editeur(await navigateur.newPage({ viewport }))
+    /** A new user, with an empty browser storage, unless he is given a window. */
+    async editeur(carte = '', page?: Page): Promise<Editeur> {
+      const editeur = new Editeur(page ?? (await navigateur.newPage({ viewport: FENETRE })))
       await editeur.page.goto(`${serveur.adresse}carte.html${carte && `?carte=${carte}`}`)
       await editeur.pret()
       return editeur

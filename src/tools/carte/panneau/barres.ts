@@ -77,7 +77,7 @@ export function renderEventSelector(): void {
   liste.hidden = !entreeDe(base)
   remplirChoix(
     liste,
-    [[base, 'Carte de base'], ...moments, [NOUVEL_EVENEMENT, '＋ Nouvel événement…']],
+    [[base, 'Carte de base'], ...moments, [NOUVEL_EVENEMENT, '+ Nouvel événement…']],
     etat.fileId,
   )
 }

@@ -20,7 +20,7 @@ export function renderEventsSection(): Enfant[] {
     el('h3', '', 'Événements'),
     el('p', 'aide', PRESENTATION),
     ...eventsOf(id).map(e => bouton(`⚡ ${e.evenement}`, () => openProjectMap(e.id), { title: decompte(e) })),
-    bouton('＋ Nouvel événement (copie de la carte)', createEventDialog, {
+    bouton('+ Nouvel événement (copie de la carte)', createEventDialog, {
       disabled: !connue,
       title: connue ? '' : "Enregistrer d'abord la carte",
     }),

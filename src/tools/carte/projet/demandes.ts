@@ -67,7 +67,6 @@ export function openRequestDialog(): void {
     : 'aucun élément sélectionné'
   parId<HTMLSelectElement>('demande-quoi').value = item ? 'raffiner' : 'batir'
   parId('demande-contexte').textContent = `Carte : ${etat.map.name} (${etat.map.id}) · ${element}`
-  parId<HTMLTextAreaElement>('demande-texte').value = ''
   dialogue.showModal()
   void renderRequests()
   clearInterval(minuterie)

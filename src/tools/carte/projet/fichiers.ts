@@ -5,7 +5,7 @@ import type { MapDocument } from '../../../world/types'
 import { chemin, envoyer, estRefus, raison } from '../../client'
 import { heure } from '../../elements'
 import { formatMapJson } from '../../serveur/texte'
-import { copieDe, oublierCopie } from '../copie-locale'
+import { copieDe, oublierCopie, oublierSaCopie } from '../copie-locale'
 import { confirmChoice, confirmUnsaved, flashMessage } from '../dialogues'
 import { exigerBase, lireCarte, markSaved, prendreCarte } from '../document'
 import { annoncer, entreeDe, etat } from '../etat'
@@ -51,7 +51,7 @@ async function enregistrer(): Promise<Issue> {
 
     void journalSave(precedente, carte)
     if (etat.opening === opening) {
-      oublierCopie(fileId)
+      oublierSaCopie(fileId)
       etat.fileId = carte.id
       etat.savedAt = heure(new Date())
       markSaved(texte, date)

@@ -3,7 +3,6 @@ import { newMap } from '../../../world/map-model'
 import { chemin, envoyer, lire, raison } from '../../client'
 import { bouton, dateCourte, el, parId, remplir } from '../../elements'
 import type { MapListEntry, TrashEntry } from '../../serveur/types'
-import { oublierCopie, writeLocalCopy } from '../copie-locale'
 import { confirmChoice, flashMessage } from '../dialogues'
 import { prendreCarte, showMap, snapshotMap } from '../document'
 import { etat, eventsOf } from '../etat'
@@ -151,7 +150,6 @@ async function deleteMap(entree: MapListEntry, liste: Liste): Promise<void> {
     resume: `Carte « ${name} » mise à la corbeille`,
     ...(autres.length > 0 && { details: [`Avec : ${autres.join(', ')}`] }),
   })
-  for (const jetee of ids) oublierCopie(jetee)
   flashMessage(
     `« ${name} » mise à la corbeille${autres.length ? ` (+ ${countWord(autres.length, 'intérieur')})` : ''}`,
   )
@@ -192,9 +190,8 @@ function confirmerSuppression(entree: MapListEntry, liste: Liste) {
   })
 }
 
+/** What was unsaved in the deleted map isn't in the trash: it stays in the browser's copy. */
 async function remplacerOuverte(): Promise<void> {
-  etat.dirty = false
-  writeLocalCopy()
   if (etat.list.length) await ouvrir(etat.list[0].id)
   else prendreCarte(newMap('exterieur', { name: 'Nouvelle carte' }))
 }

@@ -26,8 +26,9 @@ export async function pollProject(): Promise<void> {
 export async function reloadFromProject(date: number, enSilence = false): Promise<void> {
   const { opening, serverStamp } = etat
   const carte = await lireCarte(etat.fileId).catch(() => null)
-  // What was done meanwhile is kept: the stamp is still the old one, so the next poll warns.
-  if (!carte || etat.dirty || opening !== etat.opening || serverStamp !== etat.serverStamp) return
+  // What was done meanwhile is kept, a half-drawn shape too: the stamp is still the old one, so the next poll sees to it.
+  if (!carte || etat.dirty || etat.draw || opening !== etat.opening || serverStamp !== etat.serverStamp)
+    return
   const texte = JSON.stringify(carte)
   if (texte === JSON.stringify(etat.map) && !carte.evenement) return markSaved(texte, date)
   const changee = texte !== JSON.stringify(etat.map)

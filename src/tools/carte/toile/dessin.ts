@@ -15,6 +15,7 @@ import {
   drawChangeBadge,
   drawHandles,
   drawLabel,
+  ecrireNoms,
   encrer,
   SELECTION,
   tracer,
@@ -148,6 +149,7 @@ function dessinerItems(ctx: Ctx, items: MapItem[], opacite = 1): void {
   enMetres(ctx)
   ctx.globalAlpha = opacite
   for (const item of items) drawItem(ctx, item, opacite === 1 && item.id === etat.sel)
+  ecrireNoms()
   ctx.globalAlpha = 1
 }
 
@@ -178,6 +180,7 @@ function drawPending(ctx: Ctx): void {
   ctx.rect(x, y, w, d)
   encrer(ctx, SELECTION, px(2), [px(5), px(4)])
   drawLabel(ctx, `${Math.abs(w).toFixed(1)} × ${Math.abs(d).toFixed(1)} m`, x + w / 2, y + d / 2)
+  ecrireNoms()
 }
 
 function dessinerPinceau(ctx: Ctx): void {

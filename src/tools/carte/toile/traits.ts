@@ -38,6 +38,11 @@ export function peindre(ctx: Ctx, couleur: string): void {
   ctx.fill()
 }
 
+type Nom = Parameters<typeof tamponner>
+
+const noms: Nom[] = []
+
+/** Written by the next `ecrireNoms`, over whatever is drawn until then. */
 export function drawLabel(
   ctx: Ctx,
   texte: string | undefined,
@@ -46,7 +51,12 @@ export function drawLabel(
   couleur = '#eee',
   taille = 12,
 ): void {
-  if (etat.layers.labels && texte) tamponner(ctx, texte, x, y, taille, couleur)
+  if (etat.layers.labels && texte) noms.push([ctx, texte, x, y, taille, couleur])
+}
+
+export function ecrireNoms(): void {
+  for (const nom of noms) tamponner(...nom)
+  noms.length = 0
 }
 
 export function drawHandles(ctx: Ctx, points: readonly Point2[]): void {

@@ -1,7 +1,8 @@
 // The file of a map's review notes. Others write it too (the assistant, another viewer), so every change is made
 // to what the file holds at that moment.
+import { hashStr } from '../../../shared/random'
 import type { Triple } from '../../../world/types'
-import { chemin, envoyer, estRefus, lire } from '../../client'
+import { chemin, envoyer, estRefus, lireTexte } from '../../client'
 import type { MapNote, NoteDraft } from '../types'
 
 export const NOTE_STATUSES = ['à faire', 'fait', 'abandonné'] as const
@@ -13,26 +14,41 @@ const NOTE_COLORS = new Map<string, string>([
   [ABANDONNE, '#7a7a82'],
 ])
 
+/** How often a change is tried while others keep writing. */
+const ESSAIS = 10
+
 /** A text of JSON holds no line break, so this finds arrays only. */
 const LISTE_DE_NOMBRES = /\[\n[-+\d.e,\s]+\]/g
 
 export const couleurDe = (status: string): string => NOTE_COLORS.get(status) ?? NOTE_COLORS.get(A_FAIRE)!
 
 /** Fails unless the file is a list, or isn't there yet. */
-export async function lireNotes(mapId: string): Promise<MapNote[]> {
-  const notes = await lire<unknown>(chemin('notes', mapId)).catch(erreur => {
-    if (estRefus(erreur, 404)) return []
-    throw erreur
-  })
-  if (!Array.isArray(notes)) throw new Error("le fichier des notes n'est pas une liste")
-  return notes
+export const lireNotes = async (mapId: string): Promise<MapNote[]> => notesDe(await lireFichier(mapId))
+
+/** Answers the list as it was written. `change` runs again when somebody else has written meanwhile. */
+export async function changerNotes(mapId: string, change: (notes: MapNote[]) => void): Promise<MapNote[]> {
+  for (let essai = 1; ; essai++) {
+    const texte = await lireFichier(mapId)
+    const notes = notesDe(texte)
+    change(notes)
+    try {
+      await envoyer('PUT', `${chemin('notes', mapId)}?lu=${hashStr(texte)}`, formatNotesJson(notes))
+      return notes
+    } catch (erreur) {
+      if (!estRefus(erreur, 412) || essai === ESSAIS) throw erreur
+    }
+  }
 }
 
-/** Answers the list as it was written. */
-export async function changerNotes(mapId: string, change: (notes: MapNote[]) => void): Promise<MapNote[]> {
-  const notes = await lireNotes(mapId)
-  change(notes)
-  await envoyer('PUT', chemin('notes', mapId), formatNotesJson(notes))
+const lireFichier = (mapId: string): Promise<string> =>
+  lireTexte(chemin('notes', mapId)).catch(erreur => {
+    if (estRefus(erreur, 404)) return '[]'
+    throw erreur
+  })
+
+function notesDe(texte: string): MapNote[] {
+  const notes: unknown = JSON.parse(texte)
+  if (!Array.isArray(notes)) throw new Error("le fichier des notes n'est pas une liste")
   return notes
 }
 
@@ -57,6 +73,21 @@ export function nouvelleNote(draft: NoteDraft, text: string): MapNote {
     ...(floor && { floor }),
   }
 }
+
+const RETOUCHES = ['text', 'status'] as const
+
+/** Whether `voulue` and `actuelle` both differ from the note that they come from, in the same thing. */
+export const changesDesDeux = (vue: MapNote, voulue: MapNote, actuelle: MapNote): boolean =>
+  RETOUCHES.some(
+    champ =>
+      voulue[champ] !== vue[champ] && actuelle[champ] !== vue[champ] && actuelle[champ] !== voulue[champ],
+  )
+
+/** What this author has changed; the rest as others have left it. */
+export const fusionner = (vue: MapNote, voulue: MapNote, actuelle: MapNote): Partial<MapNote> =>
+  Object.fromEntries(
+    RETOUCHES.map(champ => [champ, (voulue[champ] === vue[champ] ? actuelle : voulue)[champ]]),
+  )
 
 /** The file is also written by hand: a note may have lost its place, or its view. */
 export const estPoint = (point: unknown): point is Triple =>

@@ -4,12 +4,20 @@ import { AVEC_PROJET, raison } from '../../client'
 import { type Enfant, remplir } from '../../elements'
 import { poserBoite } from '../ecran'
 import type { MapNote, NoteBoardUi, NoteDraft } from '../types'
-import { changerNotes, estPoint, lireNotes, nouvelleNote } from './carnet'
+import { changerNotes, changesDesDeux, estPoint, fusionner, lireNotes, nouvelleNote } from './carnet'
 import { Epingle } from './epingle'
 import { formulaire, formulaireNeuf, type Gestes, panneau, passe, saisie, TOUS } from './vues'
 
-/** Pixels between the list's edit button and the form that it opens. */
-const A_GAUCHE_DE_LA_LISTE = 340
+interface Ouverte {
+  draft?: NoteDraft
+  /** As it was when the form opened. */
+  note?: MapNote
+  /** On its way to the file: a second click must not send it again. */
+  envoi?: boolean
+}
+
+/** Pixels from the list to the left: the form that it opens stands beside it. */
+const A_GAUCHE_DE_LA_LISTE = 344
 
 export class NoteBoard {
   readonly group = new Group()
@@ -18,14 +26,14 @@ export class NoteBoard {
   /** As last read or written. */
   list: MapNote[] = []
   filter = TOUS
+  /** Why the notes of the open map can't be read; empty when they can. */
+  panne = ''
   /** What the form holds: a new note or an old one. */
-  open: { draft?: NoteDraft; note?: MapNote } | null = null
-  /** A change is on its way: a second click must not send it again. */
-  private envoi = false
+  open: Ouverte | null = null
 
   private readonly gestes: Gestes = {
     enregistrer: () => this.save(),
-    fermer: () => this.close(),
+    fermer: () => this.quitter(),
     voir: () => this.open?.note && this.ui.onFly(this.open.note),
     supprimer: () => this.open?.note && this.supprimer(this.open.note),
   }
@@ -55,30 +63,28 @@ export class NoteBoard {
     )
   }
 
-  /** The form stays open while the same map is read again. */
+  /** What is being typed stays while the same map is read again. */
   async load(mapId: string): Promise<void> {
-    const autre = mapId !== this.mapId
+    // Before the file is read: a form that opens meanwhile belongs to this map.
+    if (mapId !== this.mapId || !this.enCours) this.close()
     this.mapId = mapId
+    this.panne = ''
     // Notes are the authors': a built game holds none, and its host isn't asked for them.
-    const lues = AVEC_PROJET ? await lireNotes(mapId).catch(() => []) : []
+    const lues = AVEC_PROJET ? await lireNotes(mapId).catch(erreur => this.sansNotes(erreur)) : []
     this.list = lues.filter(Boolean)
-    if (autre || !this.enCours) this.close()
     this.refresh()
   }
 
   /** False, and said on the screen, when the file stayed as it was. */
   async mutate(change: (notes: MapNote[]) => void): Promise<boolean> {
     const { mapId } = this
-    if (!mapId || this.envoi) return false
-    this.envoi = true
+    if (!mapId) return false
     try {
       const notes = await changerNotes(mapId, change)
       if (this.mapId === mapId) this.list = notes
     } catch (erreur) {
       this.ui.flash(`Note non enregistrée : ${raison(erreur)}`)
       return false
-    } finally {
-      this.envoi = false
     }
     this.refresh()
     return true
@@ -119,13 +125,33 @@ export class NoteBoard {
   // ------------------------------------------------------------------------------------------ the form
 
   openNew(draft: NoteDraft, x: number, y: number): void {
+    if (this.occupe()) return
     this.open = { draft }
     this.placePopup(formulaireNeuf(draft, this.file, this.gestes), x, y)
   }
 
   openEdit(note: MapNote, x: number, y: number): void {
+    if (this.occupe()) return
     this.open = { note }
     this.placePopup(formulaire(note, this.number(note), this.ui.describe(note), this.gestes), x, y)
+  }
+
+  /** A note that is being typed gives its place to no other; the keys go back to it. */
+  occupe(): boolean {
+    if (!this.enCours) return false
+    this.reprendre()
+    this.ui.flash("Une note est en cours : l'enregistrer ou la fermer d'abord")
+    return true
+  }
+
+  /** Closes the form; false when its author would rather keep what is typed in it. */
+  quitter(): boolean {
+    if (this.enCours && !confirm('La note en cours sera perdue. Continuer ?')) {
+      this.reprendre()
+      return false
+    }
+    this.close()
+    return true
   }
 
   close(): void {
@@ -139,19 +165,21 @@ export class NoteBoard {
     const { draft, note } = this.open
     const { text, status } = saisie(this.ui.popup)
     if (draft) await this.ajouter(draft, text)
-    else if (note) await this.modifier(note, text, status ?? note.status)
+    else if (note) await this.modifier(note, { ...note, text, status: status ?? note.status })
   }
 
   renderPanel(): void {
-    const { ui, file, list: notes, filter } = this
+    const { ui, file, list: notes, filter, panne } = this
     const contenu = panneau({
       file,
       notes,
       filter,
+      panne,
       describe: ui.describe,
       voir: ui.onFly,
       fermer: () => (ui.panel.hidden = true),
-      modifier: (note, { left, top }) => this.openEdit(note, left - A_GAUCHE_DE_LA_LISTE, top),
+      modifier: (note, { top }) =>
+        this.openEdit(note, ui.panel.getBoundingClientRect().left - A_GAUCHE_DE_LA_LISTE, top),
       filtrer: choisi => {
         this.filter = choisi
         this.renderPanel()
@@ -162,39 +190,83 @@ export class NoteBoard {
 
   private async ajouter(draft: NoteDraft, text: string): Promise<void> {
     if (!text) return this.ui.flash("Note vide : écris ce qu'il faut changer")
-    if (!(await this.mutate(notes => notes.push(nouvelleNote(draft, text))))) return
-    this.conclure(`Note n° ${this.list.length} enregistrée dans ${this.file}`)
+    const note = nouvelleNote(draft, text)
+    await this.ecrire(
+      notes => {
+        notes.push(note)
+        return note
+      },
+      () => `Note n° ${this.number(note)} enregistrée dans ${this.file}`,
+    )
   }
 
-  private async modifier(ouverte: MapNote, text: string, status: string): Promise<void> {
+  private modifier(vue: MapNote, voulue: MapNote): Promise<void> {
+    const updated = new Date().toISOString()
+    return this.ecrire(
+      notes => {
+        const note = notes.find(({ id }) => id === vue.id)
+        if (note) {
+          if (changesDesDeux(vue, voulue, note)) exigerAccord(note, 'La remplacer par ta version ?')
+          return Object.assign(note, fusionner(vue, voulue, note), { updated })
+        }
+        // somebody has deleted it meanwhile: what was written here isn't lost with it
+        const reprise = { ...voulue, updated }
+        notes.push(reprise)
+        return reprise
+      },
+      () => 'Note mise à jour',
+    )
+  }
+
+  private supprimer(vue: MapNote): Promise<void> {
+    return this.ecrire(
+      notes => {
+        const rang = notes.findIndex(({ id }) => id === vue.id)
+        if (rang < 0) return
+        const note = notes[rang]
+        if (note.text !== vue.text || note.reponse !== vue.reponse) {
+          exigerAccord(note, 'La supprimer quand même ?')
+        }
+        notes.splice(rang, 1)
+      },
+      () => 'Note supprimée',
+    )
+  }
+
+  /** Sends the form's change, which answers the note that is left; then the form closes, unless somebody types on. */
+  private async ecrire(
+    change: (notes: MapNote[]) => MapNote | undefined,
+    message: () => string,
+  ): Promise<void> {
+    const ouverte = this.open
+    if (!ouverte || ouverte.envoi) return
+    const envoyee = JSON.stringify(saisie(this.ui.popup))
+    let note: MapNote | undefined
+    ouverte.envoi = true
     const ecrite = await this.mutate(notes => {
-      const change = { text, status, updated: new Date().toISOString() }
-      const note = notes.find(({ id }) => id === ouverte.id)
-      if (note) Object.assign(note, change)
-      // somebody has deleted it meanwhile: what was written here isn't lost with it
-      else notes.push({ ...ouverte, ...change })
+      note = change(notes)
     })
-    if (ecrite) this.conclure('Note mise à jour')
+    ouverte.envoi = false
+    if (!ecrite) return
+    this.ui.flash(message())
+    if (this.open !== ouverte) return
+    if (note && JSON.stringify(saisie(this.ui.popup)) !== envoyee) this.open = { note }
+    else this.close()
   }
 
-  private async supprimer({ id }: MapNote): Promise<void> {
-    const ecrite = await this.mutate(notes => {
-      const rang = notes.findIndex(note => note.id === id)
-      if (rang >= 0) notes.splice(rang, 1)
-    })
-    if (ecrite) this.conclure('Note supprimée')
-  }
-
-  private conclure(message: string): void {
-    this.close()
-    this.ui.flash(message)
+  private sansNotes(erreur: unknown): MapNote[] {
+    this.panne = `Notes illisibles : ${raison(erreur)}`
+    return []
   }
 
   private wirePopup(popup: HTMLElement): void {
     popup.addEventListener('keydown', touche => {
       touche.stopPropagation()
-      if (touche.key === 'Escape') this.close()
-      else if (touche.key === 'Enter' && (touche.ctrlKey || touche.metaKey)) void this.save()
+      if (touche.key === 'Escape') this.quitter()
+      if (touche.key !== 'Enter' || !(touche.ctrlKey || touche.metaKey)) return
+      // Or it would also press the button that was clicked last.
+      touche.preventDefault()
+      void this.save()
     })
   }
 
@@ -202,6 +274,16 @@ export class NoteBoard {
     const { popup } = this.ui
     remplir(popup, ...contenu)
     poserBoite(popup, x + 14, y - 20)
-    popup.querySelector('textarea')!.focus()
+    this.reprendre()
   }
+
+  private reprendre(): void {
+    this.ui.popup.querySelector('textarea')!.focus()
+  }
+}
+
+/** Another author has changed the note since it was opened here. */
+function exigerAccord({ text, status }: MapNote, question: string): void {
+  const ailleurs = `Cette note a été modifiée ailleurs entre-temps : « ${text} » (${status}).`
+  if (!confirm(`${ailleurs} ${question}`)) throw new Error("celle de l'autre auteur reste")
 }

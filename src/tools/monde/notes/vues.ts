@@ -17,6 +17,8 @@ export interface Liste {
   file: string
   notes: readonly MapNote[]
   filter: string
+  /** Why the file can't be read. */
+  panne: string
   describe(note: MapNote): string
   filtrer(filter: string): void
   fermer(): void
@@ -75,7 +77,7 @@ export function saisie(popup: HTMLElement): { text: string; status?: string } {
 export const passe = (note: MapNote, filter: string): boolean => filter === TOUS || note.status === filter
 
 export function panneau(liste: Liste): Enfant[] {
-  const { file, notes, filter } = liste
+  const { file, notes, filter, panne } = liste
   const filtres = [TOUS, ...NOTE_STATUSES].map(nom => {
     const texte = `${nom === TOUS ? 'Toutes' : nom} ${notes.filter(note => passe(note, nom)).length}`
     return bouton(texte, () => liste.filtrer(nom), { className: nom === filter ? 'actif' : '' })
@@ -92,7 +94,7 @@ export function panneau(liste: Liste): Enfant[] {
     el('div', 'rangee', ...filtres),
     lignes.length
       ? el('ol', '', ...lignes)
-      : el('p', 'aide', 'Aucune note. N (ou « ＋ Note ») pour en accrocher une.'),
+      : el('p', 'aide', panne || 'Aucune note. N (ou « + Note ») pour en accrocher une.'),
   ]
 }
 
@@ -136,10 +138,11 @@ function choixDuStatut(actuel: string): HTMLElement {
 }
 
 function enDeuxTemps(supprimer: () => unknown): HTMLElement {
-  const touche = bouton('Supprimer', () => (touche.classList.contains('arme') ? supprimer() : armer()), {
-    className: 'danger',
-  })
-  const armer = () => {
+  const touche = el('button', { type: 'button', className: 'danger' }, 'Supprimer')
+  touche.onclick = ({ detail }) => {
+    // The second half of a double click answers no question.
+    if (detail > 1) return
+    if (touche.classList.contains('arme')) supprimer()
     touche.classList.add('arme')
     touche.textContent = 'Confirmer ?'
   }
