@@ -141,6 +141,10 @@ export function buildSkeleton(rig: Rig): BuiltSkeleton {
     byName[row.name] = bone
     return bone
   })
+  for (const side of ['L', 'R']) {
+    const [ankle, heel, toe] = ['ankle', 'heelMid', 'toeMid'].map(joint => rig.J[`${joint}_${side}`].z)
+    byName[`foot.${side}`].userData.sole = [heel - ankle, toe - ankle]
+  }
   // The skeleton takes its bind pose from the bones' world matrices.
   bones[0].updateMatrixWorld(true)
   return { bones, byName, skeleton: new Skeleton(bones) }

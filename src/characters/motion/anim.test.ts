@@ -23,29 +23,52 @@ vi.spyOn(console, 'warn').mockImplementation(() => {})
 describe('applyPose', () => {
   it('walks: legs apart, chest against the hips, and round again after 1.1 s', () => {
     applyPose(bones, 'walk', 0.275)
-    expect(bones['thigh.L'].rotation.x).toBeCloseTo(-0.45, 9)
-    expect(bones['thigh.R'].rotation.x).toBeCloseTo(0.45, 9)
+    bones.root.updateMatrixWorld(true)
+    const ahead = (name: string) => bones[name].getWorldPosition(new Vector3()).z
+    expect(ahead('foot.L') - ahead('foot.R')).toBeGreaterThan(0.5)
     expect(bones.spine.rotation.y).toBeCloseTo(-0.12, 9)
     expectSame(pose('walk', 0), pose('walk', 1.1))
     expectSame(pose('run', 0.1), pose('run', 0.8))
   })
 
-  it.each(['walk', 'walk_sad', 'walk_injured', 'walk_text'])(
-    'keeps the lower foot of a %s on the ground',
-    clip => {
-      applyPose(bones, 'rest', 0)
+  it.each([
+    ['walk', 1.1, 1.25, 0],
+    ['walk_sad', 1.35, 0.85, 0],
+    ['walk_text', 1.2, 1, 0],
+    ['walk_injured', 1.3, 0.65, 0],
+    ['run', 0.7, 3.2, 0.03],
+  ])('a foot that bears in a %s stays where it came down', (clip, cycle, speed, flight) => {
+    applyPose(bones, 'rest', 0)
+    bones.root.updateMatrixWorld(true)
+    const height = bones['foot.L'].getWorldPosition(new Vector3()).y
+    // Where heel and toes of both feet are on the ground that goes by.
+    const soles = (t: number) => {
+      applyPose(bones, clip, t)
       bones.root.updateMatrixWorld(true)
-      const sole = bones['foot.L'].getWorldPosition(new Vector3()).y
-      for (let t = 0; t < 1.4; t += 0.05) {
-        applyPose(bones, clip, t)
-        bones.root.updateMatrixWorld(true)
-        const soles = ['foot.L', 'foot.R'].flatMap(name =>
-          [-0.05, 0.12].map(z => bones[name].localToWorld(new Vector3(0, -sole, z)).y),
-        )
-        expect(Math.min(...soles)).toBeCloseTo(0, 3)
-      }
-    },
-  )
+      return ['foot.L', 'foot.R'].map(name =>
+        bones[name].userData.sole.map((z: number) => {
+          const at = bones[name].localToWorld(new Vector3(0, -height, 0.88 * z))
+          return at.setZ(at.z + speed * t)
+        }),
+      )
+    }
+    const bore = [0, 0]
+    const [step, n] = [0.01, Math.round(cycle / 0.01)]
+    let before = soles(cycle - step)
+    for (let k = 0; k < n; k++) {
+      const now = soles(cycle + k * step)
+      const lowest = now.map((sole: Vector3[]) => Math.min(...sole.map(({ y }) => y)))
+      expect(Math.min(...lowest)).toBeGreaterThan(-0.002)
+      expect(Math.min(...lowest)).toBeLessThan(flight + 0.002)
+      now.forEach((sole: Vector3[], side) => {
+        const moved = sole.map((point, i) => (point.y < 2e-3 ? point.distanceTo(before[side][i]) : Infinity))
+        const still = Math.min(...moved) < 0.1 * speed * step
+        if (still) bore[side]++
+      })
+      before = now
+    }
+    for (const frames of bore) expect(frames / n).toBeGreaterThan(0.28)
+  })
 
   it('leaves nothing of the last pose behind', () => {
     const idle = pose('idle', 1)

@@ -11,6 +11,7 @@ import {
 } from 'three'
 import { clamp, mod, smoothstep } from '../../shared/maths'
 import type { Jiggle, Side } from '../types'
+import { type Footfall, setFeet } from './footfall'
 import { LEGS } from './leg-solver'
 import { mixamoInfo, mixamoPose } from './mixamo'
 
@@ -172,39 +173,6 @@ function turn(bones: Bones, name: string, x: number, y = 0, z = 0): void {
   bones[name]?.rotation.set(x, y, z)
 }
 
-function raiseHips(bones: Bones, by: number): void {
-  if (bones.hips) bones.hips.position.y += by
-}
-
-/** Metres from the ankle to the heel and to the ball of the foot. */
-const SOLE = { heel: -0.05, ball: 0.12 }
-const _turn = new Quaternion()
-const _reach = new Vector3()
-const _point = new Vector3()
-
-/** Puts the lower foot of the pose on the ground. Whoever walks always has one there. */
-function plantFeet(bones: Bones): void {
-  const { hips } = bones
-  if (!hips) return
-  const rest: Vector3 = hips.userData.rest
-  let lowest = Number.POSITIVE_INFINITY
-  for (const side of SIDES) {
-    const leg = [LEGS[side].thigh, LEGS[side].shin, LEGS[side].foot].map(name => bones[name])
-    if (leg.some(bone => !bone)) return
-    _turn.copy(hips.quaternion)
-    _reach.set(0, 0, 0)
-    let ankle = rest.y
-    for (const bone of leg) {
-      _reach.add(_point.copy(bone.position).applyQuaternion(_turn))
-      _turn.multiply(bone.quaternion)
-      ankle += bone.position.y
-    }
-    for (const z of [SOLE.heel, SOLE.ball])
-      lowest = min(lowest, _reach.y + _point.set(0, -ankle, z).applyQuaternion(_turn).y)
-  }
-  hips.position.y = -lowest
-}
-
 // ------------------------------------------------------------------------------------------ standing
 
 function idle(b: Bones, t: number): void {
@@ -305,6 +273,16 @@ function talk(b: Bones, t: number, name: string): void {
 
 // ------------------------------------------------------------------------------------------- walking
 
+const both = (share: number) => ({ L: share, R: share })
+const FOOTFALLS = {
+  walk: { travel: 1.375, bears: both(0.54), sink: 0.034, bob: 0.052, lift: 0.04 },
+  run: { travel: 2.24, bears: both(0.32), sink: 0.03, bob: -0.03, lift: 0.18, behind: 0.09, trails: 0.12 },
+  walk_sad: { travel: 1.1475, bears: both(0.56), sink: 0.032, bob: 0.044, lift: 0.025 },
+  // The lame leg steps short, and bears as briefly.
+  walk_injured: { travel: 0.845, bears: { L: 0.4, R: 0.66 }, sink: 0.028, bob: 0.036, lift: 0.025 },
+  walk_text: { travel: 1.2, bears: both(0.55), sink: 0.032, bob: 0.046, lift: 0.035 },
+} satisfies Record<string, Footfall>
+
 function stride(b: Bones, phase: number, runs: boolean): void {
   for (const side of SIDES) {
     const p = side === 'L' ? phase : phase + PI
@@ -313,7 +291,8 @@ function stride(b: Bones, phase: number, runs: boolean): void {
     const shin = runs ? 0.3 + 1.3 * lift : 0.08 + 0.7 * lift
     turn(b, LEGS[side].thigh, thigh)
     turn(b, LEGS[side].shin, shin)
-    turn(b, LEGS[side].foot, -0.21 * (thigh + shin))
+    // Walking, the toes come up as the foot passes the other.
+    turn(b, LEGS[side].foot, -0.21 * (thigh + shin) - (runs ? 0 : 0.3 * lift))
     const arm = runs ? 0.6 * sin(p) - 0.15 : 0.35 * sin(p)
     turn(b, side === 'L' ? 'upperarm.L' : 'upperarm.R', arm, 0, side === 'L' ? -0.08 : 0.08)
     turn(b, side === 'L' ? 'forearm.L' : 'forearm.R', runs ? -1.3 : -0.25 - 0.2 * max(0, -sin(p)))
@@ -321,8 +300,7 @@ function stride(b: Bones, phase: number, runs: boolean): void {
   turn(b, 'hips', 0, 0.08 * sin(phase))
   turn(b, 'spine', runs ? 0.18 : 0.05, -0.12 * sin(phase))
   turn(b, 'head', runs ? -0.12 : -0.03)
-  if (runs) raiseHips(b, 0.03 * cos(2 * phase) - 0.04)
-  else plantFeet(b)
+  setFeet(b, phase / (2 * PI), runs ? FOOTFALLS.run : FOOTFALLS.walk)
 }
 
 /** Steps of the slower gaits; a limp of 1 spares the left leg. */
@@ -331,10 +309,11 @@ function legs(b: Bones, phase: number, swing: number, bend: number, limp = 0): v
     const p = side === 'L' ? phase : phase + PI
     const l = side === 'L' ? limp : 0
     const thigh = -swing * (1 - 0.4 * l) * sin(p)
-    const shin = 0.08 + bend * (1 - 0.8 * l) * max(0, cos(p + 0.3)) ** 1.5
+    const lift = max(0, cos(p + 0.3)) ** 1.5
+    const shin = 0.08 + bend * (1 - 0.8 * l) * lift
     turn(b, LEGS[side].thigh, thigh)
     turn(b, LEGS[side].shin, shin)
-    turn(b, LEGS[side].foot, -0.2 * (thigh + shin))
+    turn(b, LEGS[side].foot, -0.2 * (thigh + shin) - 0.2 * lift)
   }
 }
 
@@ -347,13 +326,13 @@ function walkSad(b: Bones, t: number): void {
   turn(b, 'forearm.R', -0.12)
   turn(b, 'spine', 0.2, -0.05 * sin(p))
   turn(b, 'head', 0.32)
-  plantFeet(b)
+  setFeet(b, t / CLIP_DURATIONS.walk_sad, FOOTFALLS.walk_sad)
 }
 
 /** The left leg limps, and the left arm holds the side. */
 function walkInjured(b: Bones, t: number): void {
   const even = (2 * PI * t) / CLIP_DURATIONS.walk_injured
-  const p = even + 0.45 * sin(even)
+  const p = even - 0.45 * sin(even)
   legs(b, p, 0.32, 0.6, 1)
   turn(b, 'hips', 0, 0, 0.07 * sin(p))
   turn(b, 'spine', 0.12, 0, -0.1 * sin(p) - 0.03)
@@ -362,7 +341,7 @@ function walkInjured(b: Bones, t: number): void {
   turn(b, 'upperarm.R', 0.25 * sin(p + PI))
   turn(b, 'forearm.R', -0.2)
   turn(b, 'head', 0.12)
-  plantFeet(b)
+  setFeet(b, t / CLIP_DURATIONS.walk_injured, FOOTFALLS.walk_injured)
 }
 
 /** Reading something in the right hand. */
@@ -376,7 +355,7 @@ function walkText(b: Bones, t: number): void {
   turn(b, 'hand.R', 0.25)
   turn(b, 'spine', 0.08)
   turn(b, 'head', 0.42)
-  plantFeet(b)
+  setFeet(b, t / CLIP_DURATIONS.walk_text, FOOTFALLS.walk_text)
 }
 
 /** Pushed aside: `from` is 1 or −1, the side that the push comes from. */

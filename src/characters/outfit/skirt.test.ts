@@ -129,6 +129,7 @@ describe('legs under cloth', () => {
     ['a short coat', { coat: { type: 'short', open: true } }],
     ['a coat to the knees', { coat: { type: 'mid', open: false } }],
     ['a narrow coat to the ankles', { coat: { type: 'long', fit: 'tight', open: true } }],
+    ['a wide robe', { coat: { type: 'long', fit: 'loose', open: false } }],
     ['a short narrow skirt', { bottom: { type: 'skirt', length: 'short', fit: 'tight' } }],
     ['a long skirt', skirt('normal')],
   ] as [string, Cloth][])('stay inside %s', (_, garment) => {
@@ -144,9 +145,9 @@ describe('legs under cloth', () => {
     const flesh = triangles(gb, v => /hips|spine|thigh|shin/.test(boneOf(v)))
     expect(legs.length).toBeGreaterThan(40)
 
-    for (const clip of CLIPS) {
+    for (const clip of ['walk', ...CLIPS]) {
       for (const share of [0, 0.15, 0.3]) {
-        applyPose(byName, clip, share * mixamoInfo(clip)!.dur)
+        applyPose(byName, clip, share * (mixamoInfo(clip)?.dur ?? 1.1))
         bones[0].updateMatrixWorld(true)
         const moves = bones.map((bone, i) => new Matrix4().multiplyMatrices(bone.matrixWorld, back[i]))
         const [worn, skin] = [posed(cloth, moves), posed(gb, moves)]

@@ -81,7 +81,8 @@ export function buildSkirt(
       outward.map((s, i) => new Vector3(0, y, rig.J.hips.z).addScaledVector(s, reach[r][i] - inset)),
     )
   const [rows, inside] = [sheet(0), sheet(CLOTH)]
-  const swings = heights.map(y => azimuths.map(azimuth => swing(rig, y, azimuth, open)))
+  const [, room] = SKIRT_FIT.get(extra.fit) ?? SKIRT_FIT.get('normal')!
+  const swings = heights.map(y => azimuths.map(azimuth => swing(rig, y, azimuth, open, room)))
   const weights = (row: number, column: number) => swings[row][column]
   const grid = { closed: !open, weights, outward: (_: number, column: number) => outward[column] }
 
@@ -258,17 +259,19 @@ export function openFront({ paintInfo }: BodySegment, mats: GarmentMaterials): P
 
 /**
  * The waistband goes with the trunk. Below it each side goes along with its leg: in front and beside from the hip
- * joint on, behind only well under the seat, so that it covers a squat. Lower down it goes with the shin: in front only well past the knee, which
- * would come through cloth that is shared between two bones.
+ * joint on, behind only well under the seat, so that it covers a squat. Lower down it goes with the shin: in front
+ * only well past the knee, which would come through cloth that is shared between two bones. Behind, cloth with room
+ * to spare hangs down rather than fly up with the heel.
  */
-function swing({ J }: Rig, y: number, azimuth: number, open: boolean): SkinWeights {
+function swing({ J }: Rig, y: number, azimuth: number, open: boolean, room: number): SkinWeights {
   const ahead = cos(azimuth)
   const seat = smoothstep(0, -0.45, ahead)
   const thigh = J.hip_L.y - J.knee_L.y
   const legs = smoothstep(lerp(0.07, -0.28 * thigh, seat), lerp(-0.01, -0.75 * thigh, seat), y - J.hip_L.y)
   const left = open && ahead > 0 ? Number(azimuth < PI) : smoothstep(-0.2, 0.2, sin(azimuth))
   const knee = J.knee_L.y - 0.09 * smoothstep(-0.5, 0.3, ahead)
-  const calf = (1 - 0.15 * smoothstep(0.3, 0.9, ahead)) * smoothstep(-0.01, -0.105, y - knee)
+  const hangs = min(0.5, 4 * room) * smoothstep(0.2, -0.6, ahead)
+  const calf = (1 - 0.15 * smoothstep(0.3, 0.9, ahead) - hangs) * smoothstep(-0.01, -0.105, y - knee)
   const trunk = trunkWeights('hips', J.waist.y, y).map(([bone, w]): [number, number] => [
     bone,
     w * (1 - legs),

@@ -37,6 +37,8 @@ import { paintHand, paintShoeSoles } from './paint-hands'
 import { patternTile } from './patterns'
 import { shadeBand } from './shade'
 
+/** Sleeves that end farther down the arm than this reach the hand. */
+const WRIST = 0.95
 /** Where fingerless gloves end, from the wrist (0) to the fingertips (1). */
 export const FINGERLESS_CUT = 0.68
 
@@ -114,9 +116,18 @@ export function paintSegmentBands(
   const material = (id: string | undefined) => mats[id ?? 'skin'] ?? mats.skin
   // Patterns run on from band to band.
   let metres = 0
+  let sleeve: GarmentMaterial | null = null
   for (const band of info.bands) {
     if (band.y1 <= band.y0) continue
     const rect = bandRect(region, band)
+    if (key === 'forearm' && band.x0 > WRIST) {
+      // Past its end a sleeve narrows to the wrist: there one looks into it, and sees no skin.
+      if (band.type === 'step') sleeve = material(band.stack[0])
+      else if (sleeve && band.stack[0] === 'skin') {
+        fill(ctx, shadeColor(sleeve.color, -0.5), rect.x, rect.y, rect.w, rect.h)
+        continue
+      }
+    }
     const across = region.w / Math.max(0.05, band.circ)
     const along = rect.h / Math.max(0.001, band.phys)
     const originX = region.x + region.w / 2
@@ -138,7 +149,10 @@ export function paintSegmentBands(
       // Whole texels, as they shine: half covered ones hang from a dark coat like a fringe.
       for (let j = 0; j < rect.h; j++) {
         const opening = { ...wedgeSpan(wedge, j, rect.h), y: rect.y + j, h: 1 }
-        fill(ctx, shadeColor(outer.color, -0.35), opening.x - edge, opening.y, opening.w + 2 * edge, 1)
+        // The edge goes on from row to row, or a lapel looks frayed.
+        const beside = [j - 1, j, j + 1].map(row => wedgeSpan(wedge, row, rect.h))
+        const { x, w } = beside.reduce((a, b) => (b.w > a.w ? b : a))
+        fill(ctx, shadeColor(outer.color, -0.35), x - edge, opening.y, w + 2 * edge, 1)
         cover(opening, under)
       }
     }

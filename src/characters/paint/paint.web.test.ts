@@ -120,6 +120,15 @@ describe('clothes', () => {
     expect(readPixels(canvas).data).toEqual(data)
   })
 
+  it("a long sleeve ends dark round the hand, and bare arms don't", () => {
+    const end = (sleeves: string) => {
+      const { at, regions } = peindre(spec => Object.assign(spec.outfit.top, { sleeves }))
+      return Number.parseInt(at(regions.forearm, 0.3, 0.97).slice(1, 3), 16)
+    }
+    expect(end('long')).toBeLessThan(0x20)
+    expect(end('short')).toBeGreaterThan(0x80)
+  })
+
   it('a material that is missing is painted as skin', () => {
     const { inputs } = peindre(() => {})
     const { top: _, ...mats } = inputs.mats

@@ -12,7 +12,7 @@ export const NPC_RUN = {
   far: 5.5,
   near: 2.2,
   /** The speed at which the clip plays at its own rate. */
-  gait: 2.6,
+  gait: 3.2,
 }
 /** This near to Dada a follower stands; and this near he gives way, or he would shut him in behind a doorway. */
 const WITH_DADA = 2.8

@@ -7,6 +7,7 @@ import { bearing, groundDistance } from '../monsters/senses'
 import { People } from './people'
 import { stillPose } from './routines'
 import { npcSheet } from './sheet'
+import { NPC_WALK } from './steering'
 
 const DOME = essaiItem('dome', 50, 50, { type: 'prop', kind: 'enceinte de verre', rot: 0 })
 const GUARD = { tenue: 'garde armé' }
@@ -201,6 +202,26 @@ test('frightened from his pose, he walks back to it and turns as he was', async 
   live(12)
   expect([groundDistance(clerk, { x: 20, z: 20 }) < 0.02, stillPose(clerk)]).toEqual([true, 'assis'])
   expect(clerk.yaw).toBeCloseTo(yaw, 1)
+})
+
+test('his feet step as far as he gets, also past somebody who slows him down', async () => {
+  const { list, live } = await camp([essaiItem('s', 20, 20, { pose: 'assis' }), essaiItem('o', 40, 40)])
+  const [walker, other] = list
+  Object.assign(other, { x: 22, z: 21.4 })
+  walker.external = true
+  walker.c.root.position.set(24, 0, 23)
+  live(0.1)
+  walker.external = false
+  live(0.1)
+  const from = walker.gaitT
+  let way = 0
+  let { x, z } = walker
+  live(7, () => {
+    way += groundDistance(walker, { x, z })
+    ;({ x, z } = walker)
+  })
+  expect(way).toBeGreaterThan(3)
+  expect((walker.gaitT - from) * NPC_WALK.gait).toBeCloseTo(way, 1)
 })
 
 test('who is taken over drops gun and crate; handed back, he takes the crate up again', async () => {

@@ -17,6 +17,8 @@ import { NPC_WALK } from './steering'
 export const ARM_BONES = SIDES.flatMap(({ upperarm, forearm, hand }) => [upperarm, forearm, hand])
 /** Against a wall: the body's tilt, the metres that the hips sink, the bend of the legs. */
 const LEAN_POSE = { tilt: 0.04, drop: 0.16, thigh: 0.6, shin: 0.25 }
+/** Of his speed. */
+const LEAST_STEP = 0.2
 /** Height of the hips of who sits on the ground, tall or short. */
 const SEAT = 0.14
 
@@ -33,10 +35,21 @@ export function place(people: People, npc: MapNpc, step: number): void {
     return
   }
   const { position, rotation } = npc.c.root
+  if (npc.moving) takeSteps(npc, npc.x - position.x, npc.z - position.z, step)
   const height = people.groundAt(npc.x, npc.z, npc) + (npc.lift ?? 0)
   const share = step > 0 ? Math.min(1, 14 * step) : 1
   position.set(npc.x, position.y + (height - position.y) * share, npc.z)
   rotation.set(pose === 'adossé' ? -LEAN_POSE.tilt : 0, npc.yaw, 0, 'YXZ')
+}
+
+/**
+ * His feet keep to the ground that he has covered, however he was slowed or pushed; backwards when he backs away.
+ * Who is stopped doesn't freeze in mid-stride.
+ */
+function takeSteps(npc: MapNpc, dx: number, dz: number, step: number): void {
+  const way = Math.max(Math.hypot(dx, dz), LEAST_STEP * npc.speed * step)
+  const backs = dx * Math.sin(npc.yaw) + dz * Math.cos(npc.yaw) < -0.5 * way
+  npc.gaitT += (backs ? -way : way) / (npc.running ? NPC_RUN.gait : NPC_WALK.gait)
 }
 
 export function pose(people: People, npc: MapNpc, step: number): void {
@@ -45,7 +58,7 @@ export function pose(people: People, npc: MapNpc, step: number): void {
   const kept = npc.moving ? null : stillPose(npc)
   const speaking = talk?.w ?? 0
   npc.animT += step
-  baseClip(bones, npc, kept, step)
+  baseClip(bones, npc, kept)
   if (talk && speaking > 0 && !npc.moving && kept !== 'assis' && kept !== 'allongé') talkPose(npc, talk)
   if (kept === 'allongé') lie(bones, npc)
   else if (kept === 'assis') sit(bones)
@@ -66,12 +79,10 @@ export function pose(people: People, npc: MapNpc, step: number): void {
   c.jiggle?.update(step)
 }
 
-function baseClip(bones: Bones, npc: MapNpc, kept: string | null, step: number): void {
+function baseClip(bones: Bones, npc: MapNpc, kept: string | null): void {
   const bending = kept === 'penché' && mixamoInfo('mx.pickup')
-  if (npc.moving) {
-    npc.gaitT += step * (npc.running ? NPC_RUN.speed / NPC_RUN.gait : npc.speed / NPC_WALK.gait)
-    applyPose(bones, npc.running ? 'run' : 'walk', npc.gaitT)
-  } else if (kept === 'accroupi') applyPose(bones, 'mx.crouch', npc.animT)
+  if (npc.moving) applyPose(bones, npc.running ? 'run' : 'walk', npc.gaitT)
+  else if (kept === 'accroupi') applyPose(bones, 'mx.crouch', npc.animT)
   else if (bending) applyPose(bones, 'mx.pickup', bending.dur * (0.42 + 0.05 * Math.sin(0.9 * npc.animT)))
   else applyPose(bones, 'idle', npc.animT)
 }

@@ -62,6 +62,14 @@ export function throwBack(at: Vector3, speed: Vector3, speeds: readonly Vector3[
   }
 }
 
+/** The nearest thing between two places that isn't ground. */
+export function wallBetween(from: Vector3, to: Vector3): Obstacle | null {
+  if (!_find) return null
+  const far = _way.subVectors(to, from).length()
+  const wall = obstacle(from, _way.divideScalar(far), far)
+  return wall && Math.abs(wall.normal.y) < STEEP ? wall : null
+}
+
 /** What stands round one point. A blast sends hundreds of drops from a wound, and only a few dozen ways are looked at. */
 export class Surroundings {
   private readonly seen = new Map<number, Obstacle | null>()

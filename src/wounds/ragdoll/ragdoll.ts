@@ -12,6 +12,7 @@ import { GroundContact, LimbContact } from './ragdoll-contacts'
 import { STEEP, type UnevenGround } from './ragdoll-ground'
 import { RagdollJoint } from './ragdoll-joint'
 import { layOut, type Particle, type RagdollOptions } from './ragdoll-layout'
+import type { Walls } from './ragdoll-walls'
 
 export { BodyShapes } from './body-shapes'
 export { brokenJointLimits, jointLimits } from './joints'
@@ -101,6 +102,7 @@ export class Ragdoll implements T.Ragdoll {
   vmax = Infinity
   /** Without it the ground is the plane `floorY`. */
   ground: UnevenGround | null = null
+  walls: Walls | null = null
 
   private readonly skins: GroundContact[]
   private readonly limbs: LimbContact[]
@@ -215,6 +217,7 @@ export class Ragdoll implements T.Ragdoll {
   update(step: number): void {
     const dt = clamp(step, 0, LONGEST_STEP)
     if (this.asleep || !(dt > 0)) return
+    if (this.vmax > CALM_SPEED) this.walls?.look()
     const n = Math.max(1, Math.ceil(dt / SUBSTEP - 1e-6))
     for (let i = 0; i < n && !this.asleep; i++) this.substep(dt / n)
     this.t += dt
@@ -358,7 +361,10 @@ export class Ragdoll implements T.Ragdoll {
       for (const pair of this.limbs) pair.press(this.grace)
       this.keepOutOfBody(h)
       for (const skin of this.skins) this.layDown(skin)
-      for (let i = 0; i < x.length; i++) this.keepAboveGround(i, h)
+      for (let i = 0; i < x.length; i++) {
+        this.keepAboveGround(i, h)
+        this.walls?.hold(i, xp[i], this.r[i], h)
+      }
     }
     for (const body of bodies) {
       body.fit()
@@ -375,6 +381,14 @@ export class Ragdoll implements T.Ragdoll {
     if (this.v[this.key.waist].length() > TOPPLE.speed) return
     for (const i of hips.pts) if (this.x[i].y - this.r[i] - this.floors[i] < TOPPLE.height) return
     this.toppled += h
+    const wall = this.walls?.facing(hips)
+    if (wall) {
+      // Against a wall it sits down: its feet slip away.
+      for (const side of ['L', 'R'])
+        for (const i of this.B[`foot.${side}`]?.cluster ?? [])
+          this.v[i].addScaledVector(wall, TOPPLE.pull * h)
+      return
+    }
     const left = _a.setFromMatrix3Column(hips.frame, 0)
     this.lean ||= left.y < 0 ? 1 : -1
     left.y = 0

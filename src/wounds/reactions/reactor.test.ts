@@ -1,10 +1,11 @@
-import { Quaternion, Vector3 } from 'three'
+import { Plane, Quaternion, Vector3 } from 'three'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { buildCharacter, prepareSpec } from '../../characters/index'
 import { applyPose } from '../../characters/motion/anim'
 import { BONE_INDEX } from '../../characters/rig'
 import { createDefaultSpec } from '../../characters/spec'
 import { rngOf } from '../../shared/random'
+import { setObstacleFinder } from '../blood/obstacles'
 import { lowestVertex } from '../dev/essai-peau'
 import { makeMannequin } from '../dev/mannequin'
 import type { CutPlane } from '../types'
@@ -165,6 +166,36 @@ describe('a body that goes down', () => {
     expect(frames).toBeGreaterThan(70)
     expect(trunk).toBeLessThan(0.12)
     expect(limbs).toBeGreaterThan(0)
+  })
+
+  it.each([0.35, 0.6])('lies before the walls of a corner, %d m behind it and beside it', away => {
+    const { character, reactor, at, live } = somebody()
+    character.root.position.set(3, 0, -2)
+    character.root.rotation.y = 2
+    character.root.updateMatrixWorld(true)
+    const walls = [new Vector3(0, 0, 1), new Vector3(1, 0, 0)].map(inwards => {
+      const normal = inwards.transformDirection(character.root.matrixWorld)
+      return new Plane(normal, away - normal.dot(character.root.position))
+    })
+    setObstacleFinder((ray, far) => {
+      const hits = walls.map(wall => ({ wall, distance: ray.distanceToPlane(wall) ?? Infinity }))
+      const [{ wall, distance }] = hits.sort((a, b) => a.distance - b.distance)
+      return distance < far ? { distance, normal: wall.normal, point: ray.at(distance, new Vector3()) } : null
+    })
+    live(0.1)
+    reactor.kill({ dir: new Vector3(-0.5, 0, -1).normalize() })
+    live(8)
+    setObstacleFinder(null)
+    expect(reactor.corpse!.asleep).toBe(true)
+    expect(at('hips').y).toBeLessThan(0.4)
+    const { mesh } = character
+    const skin = new Vector3()
+    let deepest = 0
+    for (let i = 0; i < mesh.geometry.attributes.position.count; i++) {
+      mesh.localToWorld(mesh.getVertexPosition(i, skin))
+      for (const wall of walls) deepest = Math.max(deepest, -wall.distanceToPoint(skin))
+    }
+    expect(deepest).toBeLessThan(0.04)
   })
 
   it('stays down without strength, and a death replaces a fall that is due', () => {

@@ -1,12 +1,14 @@
 // How a body answers to what hits it: it sways and its feet stay, its limbs swing, it falls, turns over, crawls,
 // rises, or lies dead. Its owner poses the bones first; the reactor leaves the frame's final pose in them.
-import { Vector3 } from 'three'
+import { Plane, Vector3 } from 'three'
 import type { Character, Side } from '../../characters/types'
 import { clamp } from '../../shared/maths'
+import { hasObstacles, wallBetween } from '../blood/obstacles'
 import { BodyShapes } from '../ragdoll/body-shapes'
 import { clampEuler, jointLimits, TRUNK_LIMITS } from '../ragdoll/joints'
 import { measureBody, Ragdoll } from '../ragdoll/ragdoll'
 import { UnevenGround } from '../ragdoll/ragdoll-ground'
+import { type WallFinder, Walls } from '../ragdoll/ragdoll-walls'
 import type * as T from '../types'
 import { BodyPose } from './body-pose'
 import {
@@ -33,6 +35,7 @@ const RISE_DURATION = 2.6
 
 const AHEAD = new Vector3(0, 0, 1)
 const _a = new Vector3()
+const _b = new Vector3()
 
 export class HitReactor extends BodyPose implements T.HitReactor {
   state: T.ReactorState = 'up'
@@ -359,8 +362,21 @@ export class HitReactor extends BodyPose implements T.HitReactor {
         return mesh.worldToLocal(at).y
       })
     }
+    if (hasObstacles()) corpse.walls = new Walls(this.wallBefore, corpse)
     this.corpse = corpse
     return corpse
+  }
+
+  private readonly wallBefore: WallFinder = (from, to) => {
+    const { mesh } = this.c
+    const wall = wallBetween(
+      _a.copy(from).applyMatrix4(mesh.matrixWorld),
+      _b.copy(to).applyMatrix4(mesh.matrixWorld),
+    )
+    if (!wall) return null
+    const normal = _b.copy(wall.point).add(wall.normal)
+    const at = mesh.worldToLocal(_a.copy(wall.point))
+    return new Plane().setFromNormalAndCoplanarPoint(mesh.worldToLocal(normal).sub(at).normalize(), at)
   }
 
   private updateDead(dt: number): void {
