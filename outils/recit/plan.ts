@@ -2,6 +2,7 @@
 // and shuts. The solver asks it what can be reached.
 import '../../src/props/registres'
 import { WorldGround } from '../../src/engine/level/world-ground'
+import { murEntre } from '../../src/jeu/recit/presence'
 import { buildExterior } from '../../src/world/build'
 import { toBuildingLocal } from '../../src/world/geo'
 import { buildInterior } from '../../src/world/interior'
@@ -74,7 +75,7 @@ export class Plan {
     return this.pres(x - recul * dx, z - recul * dz, floor, 1)[0]
   }
 
-  /** The places of a floor within `rayon` of a point, nearest first. Walls don't count: neither do they for Dada. */
+  /** The places of a floor within `rayon` of a point, nearest first. */
   pres(x: number, z: number, etage: string | null | undefined, rayon: number): Lieu[] {
     const { pas } = this.maille
     const distance = (lieu: Lieu) => Math.hypot(lieu.x - x, lieu.z - z)
@@ -87,11 +88,15 @@ export class Plan {
       .sort((a, b) => distance(a) - distance(b))
   }
 
-  /** The places from which an item is within `portee`; for a trigger, that far beyond its box. */
+  /** The places from which Dada reaches an item within `portee`; for a trigger, that far beyond its box. */
   aPortee(item: MapItem, portee: number): Lieu[] {
-    if (item.type !== 'trigger') return this.pres(item.x, item.y, item.floor, portee)
-    const rayon = Math.hypot(item.w ?? 2, item.d ?? 2) / 2 + 2 * portee
-    return this.pres(item.x, item.y, item.floor, rayon).filter(({ x, z }) => dansBoite(item, x, z, portee))
+    const { x, y, floor, type, w = 2, d = 2 } = item
+    const devant = (lieu: Lieu) => !murEntre(this.world, lieu, { x, z: y }, lieu.etage)
+    if (type !== 'trigger') return this.pres(x, y, floor, portee).filter(devant)
+    const dans = (lieu: Lieu, marge: number) => dansBoite(item, lieu.x, lieu.z, marge)
+    return this.pres(x, y, floor, Math.hypot(w, d) / 2 + 2 * portee).filter(
+      lieu => dans(lieu, 0) || (dans(lieu, portee) && devant(lieu)),
+    )
   }
 
   regionsDe(item: MapItem, portee: number): Set<Region> {

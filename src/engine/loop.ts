@@ -5,7 +5,7 @@ import type { Character } from '../characters/types'
 import { MONSTER_SENSES } from '../creatures/monsters/senses'
 import { trample } from '../effects/air/trample'
 import { updateCharacterWetness } from '../effects/water/wetness'
-import { angleDelta, damp, ramp as ease, smoothstep } from '../shared/maths'
+import { angleDelta, damp, ramp as ease } from '../shared/maths'
 import { Refill } from '../shared/refill'
 import { maskLayers } from './render/see-through'
 import type { Engine, Gait, Gun } from './types'
@@ -14,9 +14,12 @@ import type { Engine, Gait, Gun } from './types'
 const PISTOL_LASER = 0.4
 const FIRST_PERSON = 0.3
 const IN_SCOPE = 0.85
+/** Seconds after a shot in which his eyes stay on what he shot at, while the muzzle jumps. */
+const EYES_STAY = 0.45
 
 const _bore = new Ray()
 const _laser = new Vector3()
+const _looked = new Vector3()
 const _here: Character[] = []
 const _hidden = new Refill<Object3D>()
 
@@ -81,13 +84,14 @@ export function playerFrame(engine: Engine, step: number): void {
   sightAlongBore(engine)
   for (const key in state.guns) state.guns[key].update(step)
   torch?.update(step, vp.camera)
-  // Not before the camera is in his head, or it would look into an empty collar.
-  state.fp?.set(state.view ? 0 : smoothstep(0.7, 0.9, state.fpK))
+  // Only while the camera is in his head, or it would look into an empty collar.
+  state.fp?.set(!state.view && state.fpK === 1 ? 1 : 0)
 
   // the picture
   listForDepth(engine)
   lookThroughScope(engine)
-  focus.update(step, (1 - state.modeK) * (1 - ease(state.scope)), state.dot?.point ?? state.aim)
+  if (state.kickT > EYES_STAY) _looked.copy(state.dot?.point ?? state.aim)
+  focus.update(step, (1 - state.modeK) * (1 - ease(state.scope)), _looked)
   engine.shells.update(step)
   engine.holes.update(step)
 }

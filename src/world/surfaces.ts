@@ -6,13 +6,13 @@ const SOFT = [
   ':chair', 'cocon', 'cave:cœur', 'tentacule', 'viande', 'gibier', 'gras', 'saucisse', 'morceau', 'écorché', 'moelle', 'peau', 'pelage',
   'trophée:poils', 'trophée:gueule', ':poule', 'corbeau', 'sang', 'sève', 'soie', 'velours', 'tissu', 'drap', 'nappe', 'coutil',
   'matelas', 'édredon', 'taie', 'couverture', 'bache', 'bâche', 'labo:toile', 'toile-', 'jute', ':laine', 'robe', 'siège', 'banquette', 'paille',
-  'crin', 'carpet', 'mousse', 'torchon', 'serviette', 'dentelle', 'tapis', 'feutre', 'sac-de-sable', 'pneu', 'caoutchouc', 'citrouille', 'légume',
+  'crin', 'carpet', 'mousse', 'torchon', 'serviette', 'dentelle', 'tapis', 'chemin-escalier', 'feutre', 'sac-de-sable', 'pneu', 'caoutchouc', 'citrouille', 'légume',
 ]
 // biome-ignore format: parts of names
 const WOODS = [
   'acajou', 'chêne', 'noyer', 'ébène', ':pin', 'marqueterie', 'plancher', 'poutre', 'bûche', 'lattes', 'cadre:', 'toile:', 'moulure', 'table-harmonie',
   'laque-noire', 'livres', 'reliure', 'cuir', 'grimoire', 'radio-', 'caisse:', 'camion:caisse', 'caisse-olive', 'stipe', 'manche', 'racine',
-  'haie:', 'brins', 'tige',
+  'haie:', 'brins', 'tige', 'lambris',
 ]
 // biome-ignore format: parts of names
 const METALS = [

@@ -1,9 +1,10 @@
 // Embers that rise from fires and drift with the wind. The graphics card moves those of all fires at once;
 // while it can't, each fire's owner calls `stepEmbers`.
 
-import { Box3, Sphere, Vector3 } from 'three'
+import { AdditiveBlending, Box3, PointsMaterial, type PointsMaterialParameters, Sphere, Vector3 } from 'three'
 import { RND_GLSL } from '../../shared/gpu-random'
 import { TAU } from '../../shared/maths'
+import { addPatch, type ShaderPatch } from '../../shared/patch'
 import type { Generator } from '../../shared/random'
 import { WIND_UNIFORMS } from '../../world/outdoors/weather'
 import {
@@ -20,6 +21,24 @@ import type { Ember, EmberFire, EmberSimulation } from '../types'
 import { constantBuffer, interleaved, MAX_STEP, shareAttributes, stateBuffers } from './simulation'
 
 const STATE = [4, 4, 1]
+
+/** The card draws no point smaller than a pixel: from afar, all of a fire's sparks would add up to white. */
+const PART_OF_PIXEL: ShaderPatch = {
+  name: 'part-de-pixel',
+  vertex: {
+    declare: 'varying float vPart;',
+    after: { logdepthbuf_vertex: 'vPart = min(1.0, gl_PointSize * gl_PointSize);' },
+  },
+  fragment: {
+    declare: 'varying float vPart;',
+    after: { color_fragment: 'diffuseColor.a *= vPart;' },
+  },
+}
+
+export function emberMaterial(parameters: PointsMaterialParameters): PointsMaterial {
+  const glowing = { transparent: true, blending: AdditiveBlending, depthWrite: false, fog: false }
+  return addPatch(new PointsMaterial({ ...glowing, ...parameters }), PART_OF_PIXEL)
+}
 
 export function emberSimulation(world: MapWorld): EmberSimulation {
   if (world._braises) return world._braises

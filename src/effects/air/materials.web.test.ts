@@ -1,4 +1,5 @@
 import {
+  BufferGeometry,
   Color,
   DirectionalLight,
   Fog,
@@ -8,13 +9,17 @@ import {
   MeshBasicMaterial,
   MeshStandardMaterial,
   OrthographicCamera,
+  PerspectiveCamera,
   PlaneGeometry,
+  Points,
   Scene,
+  Vector3,
   WebGLRenderer,
 } from 'three'
 import { expect, test } from 'vitest'
 import { readPixels } from '../../shared/canvas'
 import { puppet, readCanvas } from '../dev/essais'
+import { emberMaterial } from './braises'
 import { candleFlameGeometry, candleFlameMaterial } from './flammes'
 import { shadeFlap } from './rabats'
 import { applyTrample, trample } from './trample'
@@ -51,6 +56,17 @@ test.each([
   trample.update(after, [])
   const [x] = brightAt(new Scene().add(plant))
   expect(Math.abs(x) < 0.002 ? 0 : Math.sign(x)).toBe(side)
+})
+
+test('a far spark gives no more light than the part of a pixel that it covers', () => {
+  const red = [4, 8].map(far => {
+    const geometry = new BufferGeometry().setFromPoints([new Vector3(0.01, 0.01, -far)])
+    const scene = new Scene().add(new Points(geometry, emberMaterial({ color: 'red', size: 0.1 })))
+    renderer.render(scene, new PerspectiveCamera(50, 1, 0.1, 50))
+    return readCanvas(renderer).reduce((sum, [red]) => sum + red, 0)
+  })
+  // half a pixel across, and a quarter
+  expect(red.map(sum => Math.round((16 * sum) / 255))).toEqual([4, 1])
 })
 
 test('an instanced flame burns on its own wick', () => {

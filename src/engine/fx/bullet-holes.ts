@@ -12,12 +12,16 @@ import {
   Vector3,
 } from 'three'
 import { BeforeDrawing, Carrier, mayMove } from '../../shared/carrier'
+import { TAU } from '../../shared/maths'
 import type * as T from '../types'
 import { glowTexture, pixelTexture } from './effect-material'
 
 const MAX = 60
 const SIZE = 0.03
-const PUFF = { life: 0.5, speed: 0.4, opacity: 0.6 }
+const PUFF = { life: 0.5, speed: 0.4 }
+const DUST = { size: 1, opacity: 0.6 }
+/** It must be seen past the gun and the laser: in `twice` metres it looks twice as large as it would be. */
+const BLOOD = { size: 3.5, opacity: 1, twice: 12 }
 
 function holeTexture() {
   return pixelTexture(16, 16, (px, py) => {
@@ -29,6 +33,42 @@ function holeTexture() {
     if (d < 0.42) return '#2a2622'
     return (7 * px + 3 * py) % 5 === 0 ? '#6a645c' : '#8c857a'
   })
+}
+
+/** Tongues that burst apart, with drops between them. */
+function bloodTexture() {
+  return pixelTexture(24, 24, (px, py) => {
+    const [x, y] = [px - 11.5, py - 11.5]
+    const angle = Math.atan2(y, x)
+    const d = Math.hypot(x, y) / 12
+    const edge = 0.5 + 0.2 * Math.sin(5 * angle + 1) + 0.25 * Math.sin(9 * angle) * Math.sin(3 * angle + 2)
+    if (d < edge) return d < 0.6 * edge ? '#a0140c' : '#700c07'
+    return d < 1 && (px * px + 5 * py) % 9 === 0 ? '#700c07' : null
+  })
+}
+
+let _blood: SpriteMaterial | null = null
+
+/** Shows from afar that a shot went into somebody: his drops of blood are smaller than a pixel there. */
+export function splash(
+  scene: Scene,
+  { puffs }: T.BulletHoles,
+  point: Vector3,
+  { origin, dir }: T.EngineState['bore'],
+): void {
+  _blood ??= new SpriteMaterial({
+    map: bloodTexture(),
+    transparent: true,
+    depthWrite: false,
+  })
+  const sprite = new Sprite(_blood.clone())
+  const size = BLOOD.size * (1 + point.distanceTo(origin) / BLOOD.twice)
+  sprite.userData = { size, opacity: BLOOD.opacity }
+  sprite.material.rotation = TAU * Math.random()
+  sprite.position.copy(point).addScaledVector(dir, -0.06)
+  sprite.scale.setScalar(0.04 * size)
+  scene.add(sprite)
+  puffs.push({ sprite, age: 0, v: dir.clone().multiplyScalar(-PUFF.speed).setY(PUFF.speed) })
 }
 
 const FACING = new Vector3(0, 0, 1)
@@ -50,7 +90,7 @@ export class BulletHoles implements T.BulletHoles {
     map: glowTexture('#8a8278', '#4a4540'),
     transparent: true,
     depthWrite: false,
-    opacity: PUFF.opacity,
+    opacity: DUST.opacity,
   })
 
   /** What holes are in that may turn or go. */
@@ -77,6 +117,7 @@ export class BulletHoles implements T.BulletHoles {
     while (this.list.length > MAX) this.close(this.list[0]!)
 
     const sprite = new Sprite(this.dust.clone())
+    sprite.userData = DUST
     sprite.position.copy(point).addScaledVector(normal, 0.03)
     sprite.scale.setScalar(0.04)
     this.scene.add(sprite)
@@ -95,8 +136,9 @@ export class BulletHoles implements T.BulletHoles {
         continue
       }
       sprite.position.addScaledVector(puff.v, step)
-      sprite.scale.setScalar(0.04 + 0.25 * puff.age)
-      sprite.material.opacity = PUFF.opacity * Math.max(0, 1 - puff.age / PUFF.life)
+      const { size, opacity } = sprite.userData as typeof DUST
+      sprite.scale.setScalar(size * (0.04 + 0.25 * puff.age))
+      sprite.material.opacity = opacity * Math.max(0, 1 - puff.age / PUFF.life)
     }
   }
 

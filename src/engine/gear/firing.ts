@@ -3,6 +3,8 @@
 import { Vector3 } from 'three'
 import { MONSTER_SENSES } from '../../creatures/monsters/senses'
 import { UP } from '../../shared/space'
+import type { HitReport } from '../../wounds/types'
+import { splash } from '../fx/bullet-holes'
 import type { CastHit, DotReport, Engine, Shootable, ShotResult, VolleyResult } from '../types'
 import { throwShell } from './cycles'
 
@@ -70,6 +72,7 @@ export function fireShotgun(engine: Engine): VolleyResult | null {
   const { strength, size } = BUCKSHOT
   const start = performance.now()
   const { hits, owners } = targets.volley(state.bore.origin, dirs, { strength, size })
+  for (const hit of hits) bleed(engine, hit)
   state.blastMs = performance.now() - start
   spreadAlarm(engine, 'shotgun', owners)
   panels.refreshStatus()
@@ -132,9 +135,14 @@ function bullet(
 ): ShotResult {
   const { state, targets, panels } = engine
   const { hit, owner } = targets.shoot(state.bore.origin, direction, { strength, size })
+  bleed(engine, hit)
   spreadAlarm(engine, gun, owner ? [owner] : [])
   panels.refreshStatus()
   return { hit, owner: (owner && nameOf(owner)) ?? null, dot }
+}
+
+function bleed({ vp, holes, state }: Engine, hit: HitReport | null): void {
+  if (hit && 'bone' in hit) splash(vp.scene, holes, hit.point, state.bore)
 }
 
 const nameOf = ({ m, h }: Shootable) => m?.id ?? h?.name

@@ -245,6 +245,23 @@ describe('what a shot leaves', () => {
     expect(scene.children.filter(o => o.visible)).toHaveLength(60)
   })
 
+  it('blood leaps from whom a shot enters, and is gone in half a second', () => {
+    const { engine, arms, take } = armed()
+    const scene = new Scene()
+    const holes = new BulletHoles(scene)
+    Object.assign(engine, { holes, vp: { scene } })
+    take('pistol')
+    arms.pullTrigger()
+    expect(holes.puffs).toHaveLength(0)
+    const point = new Vector3(0, 1.3, 6)
+    Object.assign(engine.targets, { shoot: () => ({ hit: { bone: 'chest', point }, owner: null }) })
+    engine.state.lastShot = -9
+    arms.pullTrigger()
+    expect(holes.puffs.map(({ sprite }) => sprite.position.distanceTo(point) < 0.1)).toEqual([true])
+    for (let i = 0; i < 31; i++) holes.update(STEP)
+    expect(holes.puffs).toHaveLength(0)
+  })
+
   it('a hole in a door swings with it, and goes when it is blown up', () => {
     const scene = new Scene()
     const pivot = new Group()

@@ -94,8 +94,11 @@ export class WorldSight {
     return soil?.distance ?? mesh?.distance ?? null
   }
 
+  /** Balusters would shake the camera, which keeps clear of the steps themselves by their slope. */
   private solidGrid(): RayGrid {
-    this.solid ??= buildRayGrid(this.pickables.filter(mesh => meshSurface(mesh) !== 'feuillage'))
+    this.solid ??= buildRayGrid(
+      this.pickables.filter(mesh => meshSurface(mesh) !== 'feuillage' && !mesh.userData.ajoure),
+    )
     return this.solid
   }
 

@@ -56,6 +56,43 @@ it('stands behind his right shoulder, goes into his eyes to aim, and over a shou
   expect(Math.round(camera.fov)).toBe(40)
 })
 
+it('never looks through his head, on any way into his eyes and out of them', () => {
+  const { state, run } = dada
+  /** How often it went in or out, looked at in each frame. */
+  const passages = (change: () => void) => {
+    change()
+    let [count, inside] = [0, state.fpK === 1]
+    run(2, () => {
+      cameras.updateCamera(STEP)
+      cameras.chooseShoulder()
+      const far = camera.position.distanceTo(state.fp!.eye())
+      if (state.fpK === 1) expect(far).toBeLessThan(0.3)
+      else expect(far).toBeGreaterThan(0.9)
+      if (inside !== (state.fpK === 1)) count++
+      inside = state.fpK === 1
+    })
+    return count
+  }
+  expect([
+    passages(() => {
+      state.mode = 'aim'
+      state.aim.set(0, 1.3, 7)
+    }),
+    passages(() => state.aim.set(4, 1.3, 6)),
+    passages(() => state.aim.set(0, 1.3, 7)),
+    passages(() => {
+      state.mode = 'holster'
+    }),
+    passages(() => {
+      state.mode = 'aim'
+    }),
+    passages(() => {
+      dada.engine.life.dead = true
+      state.mode = 'ready'
+    }),
+  ]).toEqual([1, 1, 1, 1, 1, 1])
+})
+
 it('follows ledges and sudden starts without a jump', () => {
   const { root, state, moves } = dada
   moves.update = () => {}
@@ -70,8 +107,8 @@ it('follows ledges and sudden starts without a jump', () => {
   expect(camera.position.x).toBeCloseTo(19.6, 1)
 })
 
-it('comes in before a wall, past his shoulder when it is close, and lets a post go by', () => {
-  const { engine, root } = dada
+it('comes in before a wall, into his eyes when it is close, and lets a post go by', () => {
+  const { engine, state } = dada
   // A wall behind him, so wide to both sides.
   let [wall, half] = [-1.5, 9]
   engine.world = {
@@ -88,8 +125,7 @@ it('comes in before a wall, past his shoulder when it is close, and lets a post 
   expect(camera.position.z).toBeLessThan(-1.1)
   wall = -0.5
   film(1)
-  expect(camera.position.z).toBeGreaterThan(-0.4)
-  expect(root.position.x - camera.position.x, 'beside his head').toBeGreaterThan(0.25)
+  expect(camera.position.distanceTo(state.fp!.eye())).toBeLessThan(0.2)
   wall = -9
   film(4)
   ;[wall, half] = [-1, 0.3]
@@ -105,6 +141,24 @@ it('comes in before a wall, past his shoulder when it is close, and lets a post 
   wall = -9
   film(0.1)
   expect(camera.position.z, 'out slowly').toBeGreaterThan(-1.8)
+})
+
+it('comes in behind his back beside a long wall, and not for a trunk', () => {
+  const { engine } = dada
+  let from = -9
+  engine.world = {
+    collide: () => {},
+    vault: () => null,
+    blockCamera: (a: Vector3, b: Vector3) => {
+      const share = (a.x + 0.5) / (a.x - b.x)
+      return b.x < -0.5 && a.z + (b.z - a.z) * share > from ? share * a.distanceTo(b) : null
+    },
+  } as unknown as Engine['world']
+  film(2)
+  expect(camera.position.x).toBeGreaterThan(-0.25)
+  from = -0.3
+  film(2)
+  expect(camera.position.x).toBeLessThan(-0.4)
 })
 
 it('stays out of a staircase, and hangs over the steps that he comes down', () => {

@@ -20,6 +20,11 @@ export const CAM: ShoulderCamera = {
   fov: 40,
 }
 export const FIRST_PERSON = { up: 0.1, look: new Vector3(0, -0.45, 6), fov: 58, near: 0.02 }
+/**
+ * Metres from his eyes that the camera takes in one step, in and out: between them it would look through his hat, his
+ * neck and the guns on his back.
+ */
+const THROUGH_HEAD = 1.1
 /** Bearings of the aim that send the camera to a shoulder, and those that bring it back. */
 export const SHOULDER = { left: 0.24, right: -0.24, centre: 0.1, speed: 4 }
 /** Looking up and down with the pointer at the picture's edge. */
@@ -63,6 +68,13 @@ const STAIRS = { over: 0.4, climb: 0.9, look: 0.2, slab: 0.3 }
 /** With less of its way than `room` left to it, it looks past his shoulder and not at his neck. */
 const CRAMPED = { room: 0.55, aside: 0.34, up: 0.08, gap: 0.2, rate: 6 }
 /**
+ * Metres from his eyes at which a wall at his back leaves the picture to his hat and his shoulder: then it looks out of
+ * them, until there is more room. Not while it looks past him, `aside` from his own way.
+ */
+const NO_ROOM = { in: 0.6, out: 0.85, aside: 1.2 }
+/** Metres that it keeps from what stands beside it, and how quickly. */
+const SIDE_WALL = { gap: 0.3, rate: 8 }
+/**
  * He starts, stops and climbs ledges at once, the camera after him. Who is farther away was put there. What rises
  * faster than stairs (`slope`) and jumps (metres a second) is a ledge.
  */
@@ -74,11 +86,20 @@ export class Cameras implements Api {
   readonly aimCamera: PerspectiveCamera
   /** Share of the way from his head that walls leave to the camera. */
   private room = 1
+  /** Metres of that way. */
+  private way = 1
   private aside = 0
+  /** How far walls at his side push it in behind him. */
+  private inward = 0
   /** By how much it hangs higher, over steps. */
   private climb = 0
   /** He was put here, and didn't walk. */
   private placed = true
+  /** Where his eyes look from, or the gun's sights. */
+  private readonly eyes = new Vector3()
+  /** In the last frame it was in them to aim. */
+  private wasInEyes = false
+  private noRoom = false
   /** How far the camera is behind him on each axis, and how he last moved. */
   private readonly trail: Sprung[] = [0, 1, 2].map(() => ({ at: 0, speed: 0 }))
   private readonly there = new Vector3(Number.NaN)
@@ -104,6 +125,7 @@ export class Cameras implements Api {
     const lens = this.frame(step)
     this.pitch(exploring, step)
     lens.fov = this.orbit(exploring, step, lens.fov)
+    this.stepThroughHead(lens)
     setLens(camera, lens.fov, lens.near)
     this.bob(step)
     this.follow(step)
@@ -154,6 +176,7 @@ export class Cameras implements Api {
     const sight = this.sight()
     const eye = turned(this.eye(sight, _pos).sub(position), -camYaw)
     eye.y += FIRST_PERSON.up + ((this.weapon.eye?.up ?? 0) - FIRST_PERSON.up) * sight
+    this.eyes.copy(turned(_v.copy(eye), camYaw)).add(position)
     _look.copy(eye).add(FIRST_PERSON.look).lerp(mirrored(CAM.look, mirror), u)
     _pos.lerp(mirrored(CAM.pos, mirror), u)
     // Grows out of the aim, or the picture would jump when he lowers the gun.
@@ -248,6 +271,33 @@ export class Cameras implements Api {
     return lerp(fov, EXPLORE.fov, c)
   }
 
+  private stepThroughHead(lens: { near: number }): void {
+    const { state, vp, life } = this.engine
+    const { position, quaternion } = vp.camera
+    if (position.distanceTo(this.eyes) > THROUGH_HEAD) return
+    position.copy(this.eyes)
+    if (life.dead) {
+      // From here on it circles his body.
+      position.add(_v.set(0, 0, THROUGH_HEAD).applyQuaternion(quaternion))
+      state.fpK = 0
+      return
+    }
+    lens.near = FIRST_PERSON.near
+    state.fpK = 1
+  }
+
+  private lookOutIfCramped(): void {
+    const { state, vp, life } = this.engine
+    const { camera } = vp
+    const far = camera.position.distanceTo(this.eyes)
+    const past = Math.abs(angleDelta(state.rig!.yaw, state.camYaw)) > NO_ROOM.aside
+    this.noRoom = !life.dead && !past && far < (this.noRoom ? NO_ROOM.out : NO_ROOM.in)
+    if (!this.noRoom) return
+    camera.position.copy(this.eyes)
+    setLens(camera, camera.fov, FIRST_PERSON.near)
+    state.fpK = 1
+  }
+
   private bob(step: number): void {
     const { state, vp } = this.engine
     const { gait = 'idle', vel, gaitT, modeK } = state
@@ -298,20 +348,30 @@ export class Cameras implements Api {
   private keepOutOfWalls(step: number): void {
     const { state, vp, world } = this.engine
     if (!world) return
+    const inEyes = state.fpK === 1
+    const cut = this.placed || inEyes !== this.wasInEyes
+    this.wasInEyes = inEyes
+    if (inEyes) return
     const head = _pivot.copy(state.dada!.root.position)
     head.y += WALL.from
     const { position, quaternion } = vp.camera
     this.climbStairs(head, position, step)
+    const side = _side.set(1, 0, 0).applyQuaternion(quaternion)
+    this.keepFromSideWalls(head, position, side, cut ? 1 : damp(SIDE_WALL.rate, step))
     const blocked = this.blockedAt(head, position)
-    const room = blocked === null ? 1 : Math.max(WALL.least, (blocked - WALL.gap) / head.distanceTo(position))
+    const way = head.distanceTo(position)
+    const room = blocked === null ? 1 : Math.max(WALL.least, (blocked - WALL.gap) / way)
+    // A wall leaves it as many metres on a shorter way.
+    if (way < this.way) this.room = Math.min(1, (this.room * this.way) / way)
+    this.way = way
     const post = room < this.room && this.isPost(head, position, blocked!)
-    if (this.placed || (room < this.room && !post)) this.room = room
+    if (cut || (room < this.room && !post)) this.room = room
     else this.room += (room - this.room) * damp(post ? WALL.post : WALL.out, step)
     if (this.room < 0.999) position.lerpVectors(head, position, this.room)
 
-    const cramped = saturate(1 - this.room / CRAMPED.room) * (1 - state.fpK)
-    const side = _side.set(1, 0, 0).applyQuaternion(quaternion)
-    this.aside += (cramped * CRAMPED.aside - this.aside) * damp(CRAMPED.rate, step)
+    const cramped = saturate(1 - this.room / CRAMPED.room)
+    side.set(1, 0, 0).applyQuaternion(quaternion)
+    this.aside += (cramped * CRAMPED.aside - this.aside) * (cut ? 1 : damp(CRAMPED.rate, step))
     if (this.aside > 0.01) {
       _v.copy(position).addScaledVector(side, this.aside + CRAMPED.gap)
       const wall = world.blockCamera(position, _v)
@@ -320,6 +380,24 @@ export class Cameras implements Api {
     position.addScaledVector(side, this.aside)
     position.y += CRAMPED.up * (this.aside / CRAMPED.aside)
     this.stayAbove(WALL.floor)
+    this.lookOutIfCramped()
+  }
+
+  /**
+   * It hangs beside him, where a long wall or a door's leaf may be: then it comes in behind his back. What stands beside
+   * him alone, such as a trunk, goes by.
+   */
+  private keepFromSideWalls(head: Vector3, eye: Vector3, side: Vector3, rate: number): void {
+    const { blockCamera } = this.engine.world!
+    const beside = _v.subVectors(eye, head).dot(side)
+    const reach = Math.abs(beside) + SIDE_WALL.gap
+    const free = (depth: number) => {
+      const behind = _look.copy(eye).addScaledVector(side, -beside).sub(head).multiplyScalar(depth).add(head)
+      return blockCamera(behind, _v.copy(behind).addScaledVector(side, Math.sign(beside) * reach)) ?? reach
+    }
+    const least = Math.min(free(1), Math.max(free(0), free(0.5)))
+    this.inward += (Math.min(reach - least, Math.abs(beside)) - this.inward) * rate
+    eye.addScaledVector(side, -Math.sign(beside) * this.inward)
   }
 
   /** Metres from his head at which a wall or a staircase begins; rays pass through the steps. */
@@ -387,7 +465,7 @@ export class Cameras implements Api {
     const { scope } = this.weapon
     const gun = state.guns[state.weapon]
     const eyepiece = 'eyepiece' in gun ? (gun.eyepiece as Vector3) : null
-    state.scope = scope && eyepiece ? state.fpK * this.raised() : 0
+    state.scope = scope && eyepiece && state.fpK === 1 ? this.raised() : 0
     if (!scope || !eyepiece || state.scope <= 0.001) return
     const { camera } = vp
     const s = ease(state.scope)

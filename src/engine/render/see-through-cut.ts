@@ -6,6 +6,8 @@ import { surfaceOf } from '../../world/surfaces'
 export const OCCLUSION_CONE = {
   /** Metres, at Dada's chest. */
   r: 0.8,
+  /** In a house: a wall that he walks along hides nothing of him, and stays whole. */
+  inside: 0.4,
   /** Share of that radius at the camera. */
   near: 0.45,
   /** Above his feet. */

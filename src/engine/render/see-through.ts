@@ -119,7 +119,8 @@ export function installOcclusionDither(
   crowns = strength,
 ): OcclusionUniforms {
   const uniforms = occlusionUniforms()
-  const { group, floors, anims } = world
+  const { group, floors } = world
+  const radius = floors.length ? OCCLUSION_CONE.inside : OCCLUSION_CONE.r
   const parents = [...new Set<Object3D>([group, ...floors.map(floor => floor.group)])]
   const known = new WeakSet<Material>()
   const met = new WeakSet<Object3D>()
@@ -142,29 +143,10 @@ export function installOcclusionDither(
     }
   }
 
-  group.traverse(takeMesh)
-  takeNew()
-  const scene = sceneOf(group)
-  if (scene) {
-    const before = scene.onBeforeRender
-    scene.onBeforeRender = function (...picture) {
-      takeNew()
-      before.apply(this, picture)
-    }
-    scene.userData.avantCompilation ??= []
-    scene.userData.avantCompilation.push(takeNew)
-  }
-
-  let since = 0
-  anims.push((_time, step) => {
-    since += step
-    if (since > OCCLUSION_CONE.every) {
-      since = 0
-      group.traverse(takeMesh)
-    }
+  const look = () => {
     const { x, y, z } = followed()
     const eye = camera.position
-    uniforms.uOccA.value.set(eye.x, eye.y, eye.z, OCCLUSION_CONE.r)
+    uniforms.uOccA.value.set(eye.x, eye.y, eye.z, radius)
     const [least, whole] = OCCLUSION_CONE.from
     const chest = y + OCCLUSION_CONE.chest
     const room = smoothstep(least, whole, Math.hypot(eye.x - x, eye.y - chest, eye.z - z))
@@ -173,13 +155,47 @@ export function installOcclusionDither(
     uniforms.crowns.y = CROWNS.k * crowns()
     uniforms.plants.y = uniforms.crowns.y
     uniforms.bodies.y = BODIES.k * crowns()
-  })
+  }
+
+  group.traverse(takeMesh)
+  takeNew()
+  beforeDrawing(group, takeNew)
+  const scene = sceneOf(group)
+  if (scene) {
+    scene.userData.avantCompilation ??= []
+    scene.userData.avantCompilation.push(takeNew)
+  }
+  everySecond(world, look, () => group.traverse(takeMesh))
   return uniforms
+}
+
+/** `look` runs in each frame, and again before drawing: the camera moves after the world. */
+function everySecond({ group, anims }: MapWorld, look: () => void, search: () => void): void {
+  let since = 0
+  anims.push((_time, step) => {
+    since += step
+    if (since > OCCLUSION_CONE.every) {
+      since = 0
+      search()
+    }
+    look()
+  })
+  beforeDrawing(group, look)
+}
+
+function beforeDrawing(object: Object3D, act: () => void): void {
+  const scene = sceneOf(object)
+  if (!scene) return
+  const before = scene.onBeforeRender
+  scene.onBeforeRender = function (...picture) {
+    before.apply(this, picture)
+    act()
+  }
 }
 
 /**
  * With a wall at his back the camera is so close that his hat, his shoulder or the gun on his back would fill the
- * picture: what is his goes where it touches the lens. `eyes` is how far the camera is in his own, where his hands and
+ * picture: what is his goes where it touches the lens. `eyes` is 1 while the camera is in his own, where his hands and
  * his gun must be seen.
  */
 export function fadeAtLens(him: Object3D, world: MapWorld, { uOccA }: OcclusionUniforms, eyes: () => number) {
@@ -193,14 +209,8 @@ export function fadeAtLens(him: Object3D, world: MapWorld, { uOccA }: OcclusionU
       if ((object as Sprite).isSprite && !lights.has(object)) lights.set(object, false)
     })
   search()
-  let since = 0
-  world.anims.push((_time, step) => {
-    since += step
-    if (since > OCCLUSION_CONE.every) {
-      since = 0
-      search()
-    }
-    uniforms.bodies.y = BODIES.k * (1 - smoothstep(0.75, 0.95, eyes()))
+  const look = () => {
+    uniforms.bodies.y = eyes() < 1 ? BODIES.k : 0
     const { x, y, z } = uOccA.value
     for (const [light, hidden] of lights) {
       const hide =
@@ -209,7 +219,8 @@ export function fadeAtLens(him: Object3D, world: MapWorld, { uOccA }: OcclusionU
       lights.set(light, hide)
       light.layers.mask = hide ? 0 : 1
     }
-  })
+  }
+  everySecond(world, look, search)
 }
 
 const _at = new Vector3()

@@ -143,7 +143,10 @@ const seTait = (jeu: Jeu, p: MapNpc) => !!p.o.suit && !jeu.aDire(p)
 
 /** Companions are always near: with nothing new to say they take the key from no door. */
 function compagnonEnFace(jeu: Jeu): InteractionTarget | null {
-  const npc = personneProche(jeu, p => seTait(jeu, p) && ecart(jeu, p.x, p.z) < EN_FACE)
+  const npc = personneProche(
+    jeu,
+    p => seTait(jeu, p) && ecart(jeu, p.x, p.z) < EN_FACE && devantDada(jeu, p.x, p.z),
+  )
   return npc && parlerA(jeu, npc)
 }
 

@@ -1,7 +1,7 @@
 // Whether a map item exists at this moment of the story: its floor, its chapters, the trigger that must have
 // fired (`si`) and the monsters that must be finished (`apres`). A name that matches nothing is never met.
 import { angleDelta, DEGREES } from '../../shared/maths'
-import type { MapItem } from '../../world/types'
+import type { MapItem, MapWorld } from '../../world/types'
 import type { FactKey, Jeu } from '../types'
 
 /** Side of a trigger's box that gives none. */
@@ -10,6 +10,8 @@ export const BOX_SIDE = 2
 const DEVANT = { lui: 1.75, image: 0.6 }
 /** Metres within which he stands on it. */
 const A_SES_PIEDS = 0.5
+/** Metres that a thing may lie inside the wall that it hangs on. */
+const DANS_LE_MUR = 0.25
 
 export const fait = (jeu: Jeu, id: string): FactKey => `${jeu.carte}:${id}`
 
@@ -71,15 +73,31 @@ export function capVers({ P }: Jeu, x: number, z: number): number {
   return Math.atan2(x - position.x, z - position.z)
 }
 
-/** And not behind his back. */
+/** Neither behind his back nor behind a wall or a shut door. */
 export function devantDada(jeu: Jeu, x: number, z: number): boolean {
-  const { dada, state } = jeu.P
+  const { dada, state, world } = jeu.P
+  if (murEntre(jeu.W, dada.root.position, { x, z }, world.floor)) return false
   const cap = capVers(jeu, x, z)
   return (
     Math.abs(angleDelta(dada.root.rotation.y, cap)) < DEVANT.lui ||
     Math.abs(angleDelta(state.camYaw, cap)) < DEVANT.image ||
     distanceADada(jeu, x, z) < A_SES_PIEDS
   )
+}
+
+interface Point {
+  x: number
+  z: number
+}
+
+export function murEntre(
+  { obstacles }: MapWorld,
+  lui: Point,
+  { x, z }: Point,
+  etage: string | null,
+): boolean {
+  const loin = Math.hypot(x - lui.x, z - lui.z)
+  return obstacles.cast(lui.x, lui.z, x, z, etage ?? '*') * loin < loin - DANS_LE_MUR
 }
 
 /** 0 on a map without floors. */

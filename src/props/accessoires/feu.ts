@@ -5,13 +5,13 @@ import {
   BufferGeometry,
   type Matrix4,
   Points,
-  PointsMaterial,
   Sphere,
   Sprite,
   SpriteMaterial,
   type Texture,
   Vector3,
 } from 'three'
+import { emberMaterial } from '../../effects/air/braises'
 import { TAU } from '../../shared/maths'
 import { type Generator, rngOf } from '../../shared/random'
 import { makeTexture, type Painter } from '../../world/textures/tex'
@@ -19,8 +19,9 @@ import type { FrameCallback, MapItem, MapWorld, ModelInfo } from '../../world/ty
 
 const FLAMES = 9
 const EMBERS = 40
-/** Seconds that a spark lives, and metres a second that it rises. */
+/** Seconds that a spark lives at most, metres above the fire's foot where it is born, and metres a second that it rises. */
 const EMBER_LIFE = 2.5
+const EMBER_START = 0.5
 const EMBER_SPEED = 1.6
 const GLOWING = { transparent: true, blending: AdditiveBlending, depthWrite: false, fog: false }
 
@@ -81,7 +82,9 @@ function addFlames(world: MapWorld, { base, r, h, random }: Hearth): FrameCallba
   return flicker
 }
 
-function addEmbers(world: MapWorld, { base, r, random }: Hearth): FrameCallback {
+function addEmbers(world: MapWorld, { base, r, h, random }: Hearth): FrameCallback {
+  // Twice as high as the flames, or those of a fireplace would fly up before its chimney.
+  const life = Math.min(EMBER_LIFE, (2 * h - EMBER_START) / EMBER_SPEED)
   const relight = (ember: { t: number; x: number; z: number; vx: number; vz: number }) => {
     ember.x = base.x + r * (random() - 0.5)
     ember.z = base.z + r * (random() - 0.5)
@@ -93,15 +96,20 @@ function addEmbers(world: MapWorld, { base, r, random }: Hearth): FrameCallback 
   const position = new BufferAttribute(new Float32Array(3 * EMBERS), 3)
   const geometry = new BufferGeometry().setAttribute('position', position)
   geometry.boundingSphere = new Sphere(base.clone().setY(base.y + 2.5), 3 + r)
-  world.group.add(new Points(geometry, new PointsMaterial({ ...GLOWING, color: '#ffb050', size: 0.06 })))
+  world.group.add(new Points(geometry, emberMaterial({ color: '#ffb050', size: 0.06 })))
 
   return (_t, step) => {
     for (let i = 0; i < EMBERS; i++) {
       const ember = embers[i]
       ember.t += step
-      if (ember.t > EMBER_LIFE) relight(ember).t = 0
+      if (ember.t > life) relight(ember).t %= life
       const { t, x, z, vx, vz } = ember
-      position.setXYZ(i, x + vx * t + 0.1 * Math.sin(4 * t + i), base.y + 0.5 + EMBER_SPEED * t, z + vz * t)
+      position.setXYZ(
+        i,
+        x + vx * t + 0.1 * Math.sin(4 * t + i),
+        base.y + EMBER_START + EMBER_SPEED * t,
+        z + vz * t,
+      )
     }
     position.needsUpdate = true
   }

@@ -21,15 +21,19 @@ export class Decor {
     this.parts.push({ geo: geo.index ? geo.toNonIndexed() : geo, mat })
   }
 
-  /** One mesh a material; the floor's polish goes onto its mesh, where the reflections look for it. */
-  install(world: MapWorld, item: MapItem, name: string, castShadow: boolean): void {
+  /**
+   * One mesh a material; the floor's polish goes onto its mesh, where the reflections look for it. What stands `free`
+   * casts shadows and stops bullets; dressing lies on walls and floors that do both.
+   */
+  install(world: MapWorld, item: MapItem, name: string, free: boolean): void {
     for (const mesh of [...mergeByMaterial(this.parts, name).children] as Mesh<BufferGeometry, Material>[]) {
       const { lustre } = mesh.material.userData
       mesh.receiveShadow = true
-      mesh.castShadow = castShadow
+      mesh.castShadow = free
       mesh.userData.fixe = true
+      mesh.userData.ajoure = free
       if (lustre) mesh.userData.lustre = lustre
-      world.add(mesh, item, false)
+      world.add(mesh, item, free)
     }
   }
 }

@@ -5,14 +5,14 @@ import {
   BufferAttribute,
   BufferGeometry,
   Color,
+  NormalBlending,
   Points,
-  PointsMaterial,
   Sprite,
   SpriteMaterial,
   type SpriteMaterialParameters,
   Vector3,
 } from 'three'
-import { emberSimulation, stepEmbers } from '../../effects/air/braises'
+import { emberMaterial, emberSimulation, stepEmbers } from '../../effects/air/braises'
 import { TAU } from '../../shared/maths'
 import type { Generator } from '../../shared/random'
 import { haloTex, smokeTex } from '../../world/textures/textures'
@@ -70,8 +70,9 @@ function addSprite(world: MapWorld, order: number, settings: SpriteMaterialParam
   return sprite
 }
 
+/** They cover each other: added up, two dozen flames are one white blot. */
 function flameSprite(world: MapWorld, color: string, order = 4): Sprite {
-  return addSprite(world, order, { ...GLOWING, map: tallFlameTex(), color })
+  return addSprite(world, order, { ...GLOWING, blending: NormalBlending, map: tallFlameTex(), color })
 }
 
 function flame({ world, base, r, h, n, wide = 1, R }: Hearth, k: number): FrameCallback {
@@ -128,10 +129,7 @@ function sparkCloud({ world, base, r, h, R }: Hearth, count: number): FrameCallb
   const geometry = new BufferGeometry()
   for (const name of ['position', 'color'])
     geometry.setAttribute(name, new BufferAttribute(new Float32Array(3 * count), 3))
-  const points = new Points(
-    geometry,
-    new PointsMaterial({ ...GLOWING, size: h > 4 ? 0.13 : 0.06, vertexColors: true }),
-  )
+  const points = new Points(geometry, emberMaterial({ size: h > 4 ? 0.13 : 0.06, vertexColors: true }))
   points.frustumCulled = false
   points.renderOrder = 5
   world.group.add(points)

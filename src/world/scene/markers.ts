@@ -2,18 +2,20 @@
 // lights and notes. Handlers of both kinds of map. The map viewer shows them all; the game keeps what can be
 // picked up and hides the rest, since it brings in people and monsters of its own.
 import {
+  AdditiveBlending,
   BoxGeometry,
   BufferGeometry,
   Color,
   EdgesGeometry,
   Group,
-  IcosahedronGeometry,
   Line,
   LineBasicMaterial,
   LineSegments,
   Mesh,
-  MeshBasicMaterial,
   type Object3D,
+  Sprite,
+  SpriteMaterial,
+  type Texture,
   Vector3,
 } from 'three'
 import { clamp, DEGREES, TAU } from '../../shared/maths'
@@ -24,24 +26,33 @@ import { cachedBuild, catalogModel, renderMode } from '../models/catalog'
 import { itemModel, sketchFigure, spawnModel } from '../models/figures-people'
 import { cachedSketch } from '../models/sketch'
 import { FINAL_HOOKS, SERVICES } from '../registre'
-import { applyRetroSnap } from '../render/snap'
-import { cellHash } from '../textures/tex'
+import { cellHash, makeTexture } from '../textures/tex'
 import type { MapItem, MapWorld } from '../types'
 import { deckHeight } from './settle'
 
 // ------------------------------------------------------------------------------------- things to pick up
 
-const HALO = new IcosahedronGeometry(0.07)
+/** Metres across while it rests, and by how much it flares up every three seconds. */
+const GLINT = { size: 0.14, flare: 0.4, rate: 2, sharpness: 12 }
 
-/** The thing itself turns and bobs under a glint that one sees from afar. */
+/** The thing itself turns and bobs under a star that twinkles now and then. */
 export function itemMarker(world: MapWorld, item: MapItem): void {
   const { x, y: z, kind = '' } = item
   const h = (world.floors.length ? world.furnTop(item) : null) ?? world.baseY(item)
   const model = itemMarkerContent(world, item)
-  const glint = applyRetroSnap(new MeshBasicMaterial({ color: '#fff4c0', fog: false, transparent: true }))
-  const halo = new Mesh(HALO, glint)
-  halo.position.y = 0.55
-  const marker = new Group().add(model, halo)
+  const glint = new Sprite(
+    new SpriteMaterial({
+      map: glintTexture(),
+      color: '#fff4c0',
+      fog: false,
+      transparent: true,
+      depthWrite: false,
+      blending: AdditiveBlending,
+    }),
+  )
+  glint.position.y = 0.55
+  glint.raycast = () => {}
+  const marker = new Group().add(model, glint)
   marker.position.set(x, h + 0.02, z)
   world.add(marker, item)
 
@@ -49,8 +60,9 @@ export function itemMarker(world: MapWorld, item: MapItem): void {
   world.anims.push(t => {
     model.rotation.y = 0.9 * t + phase
     model.position.y = 0.05 + 0.03 * Math.sin(2 * t + phase)
-    glint.opacity = 0.35 + 0.65 * Math.max(0, Math.sin(3.2 * t + phase))
-    halo.rotation.y = 2 * t
+    const flare = Math.max(0, Math.sin(GLINT.rate * t + phase)) ** GLINT.sharpness
+    glint.scale.setScalar(GLINT.size + GLINT.flare * flare)
+    glint.material.opacity = 0.6 + 0.4 * flare
   })
   const label = world.label(item.name || kind, x, h + 0.9, z, {
     sub: (item.qty ?? 1) > 1 ? `× ${item.qty}` : '',
@@ -60,6 +72,22 @@ export function itemMarker(world: MapWorld, item: MapItem): void {
   })
   world.itemMarks ??= []
   world.itemMarks.push({ g: marker, o: item, y: h, label })
+}
+
+/** Four rays, wide enough for the game's large pixels. */
+function glintTexture(): Texture {
+  const ray = (along: number, across: number) =>
+    (1 - Math.abs(along)) ** 1.5 * Math.exp(-11 * Math.abs(across))
+  return makeTexture(
+    'éclat',
+    64,
+    () => (u, v) => {
+      const x = 2 * u - 1
+      const y = 2 * v - 1
+      return [255, 255, 255, 255 * Math.min(1, ray(x, y) + ray(y, x))]
+    },
+    { alpha: true, repeat: false },
+  )
 }
 
 function itemMarkerContent(world: MapWorld, item: MapItem): Group {

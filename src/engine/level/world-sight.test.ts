@@ -1,0 +1,50 @@
+import { Ray, Vector3 } from 'three'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { MANOR_PASSES } from '../../props/manoir'
+import { buildInterior } from '../../world/interior'
+import { newItem, newMap } from '../../world/map-model'
+import { setRenderMode } from '../../world/models/catalog'
+import { registerHooks } from '../../world/registre'
+import { WorldGround } from './world-ground'
+import { WorldSight } from './world-sight'
+
+beforeAll(() => {
+  registerHooks(MANOR_PASSES)
+  setRenderMode('final')
+})
+afterAll(() => void setRenderMode('esquisse'))
+
+it("bullets and looks meet a house's stairs and railings, the camera passes between the balusters", () => {
+  const W = buildInterior({
+    ...newMap('interieur', { size: [10, 10] }),
+    floors: [
+      { id: 'bas', name: '', elevation: 0, height: 2.6 },
+      { id: 'haut', name: '', elevation: 2.8, height: 2.6 },
+    ],
+    items: [
+      // climbs from z = 7 to z = 3
+      newItem('stairs', { x: 5, y: 5, w: 2, d: 4, rot: 0, floor: 'bas', toFloor: 'haut' }),
+      newItem('wall', {
+        kind: 'grillage',
+        floor: 'bas',
+        pts: [
+          [1, 9],
+          [9, 9],
+        ],
+      }),
+    ],
+  })
+  W.group.updateMatrixWorld(true)
+  const sight = new WorldSight(W, new WorldGround(W, 'bas'))
+  const shot = (x: number, y: number, z: number, way: Vector3) =>
+    sight.cast(new Ray(new Vector3(x, y, z), way))
+  const east = new Vector3(1, 0, 0)
+  // from beside it, where the steps are 2.1 m high
+  expect(shot(1, 0.6, 4, east)).toMatchObject({ distance: expect.closeTo(3, 1), surface: 'bois' })
+  expect(sight.vue(new Vector3(1, 1.5, 4), new Vector3(9, 1.5, 4))).toBe(false)
+  expect(sight.vue(new Vector3(1, 1.5, 8), new Vector3(9, 1.5, 8))).toBe(true)
+
+  const south = new Vector3(0, 0, 1)
+  expect(shot(5, 1, 8, south)?.distance).toBeCloseTo(0.92, 1)
+  expect(sight.blockCamera(new Vector3(5, 1, 8), new Vector3(5, 1, 9.8))).toBeNull()
+})
