@@ -1,6 +1,7 @@
-// How long one waits behind a door: from the new page's start to the map's first frame, on a return visit. Two builds
-// take turns, each with its own server and browser: the game as it is, and as it was before doors were made faster. Nothing is traced once the
-// map stands, so that it is the processor's time and not the software renderer's; the black is measured with it.
+// How long one waits behind a door: from the moment in which Dada passes it to the next map's first frame, on a return
+// visit. Two builds take turns, each with its own server and browser: the game as it is, and as it was before doors were
+// made faster. Nothing is traced once the map stands, so that it is the processor's time and not the software renderer's;
+// the black is measured with it.
 import { mkdtempSync, rmSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -32,10 +33,7 @@ interface Poste {
   fermer(): Promise<void>
 }
 
-/** Whoever comes through a door finds it described in the session's storage. */
 const INSTALLER = () => {
-  const porte = { sorte: 'manoir', couleur: '#2a1a12', largeur: 2.6, mur: 'pierre', murC: '#8a8478', nom: '' }
-  sessionStorage.setItem('vantorel.porte', JSON.stringify({ ...porte, t: Date.now() }))
   const gl = WebGL2RenderingContext.prototype
   const muets = ['clear', 'blitFramebuffer', 'drawArrays', 'drawElements', 'drawArraysInstanced'] as const
   for (const nom of [...muets, 'drawElementsInstanced'] as const) {
@@ -73,8 +71,31 @@ async function ouvrir(jeu: string, servir: typeof serveur): Promise<Poste> {
   return { page, cdp: await contexte.newCDPSession(page), fermer }
 }
 
-/** Seconds to the first frame, and the longest black on the way there. */
-async function visiter({ page, cdp }: Poste, { carte, chapitre }: (typeof CARTES)[number]) {
+/** In the page: through a door of this map that leads to the same one. Answers when. */
+const passer = (carte: string) => {
+  const jeu = globalThis.__jeu!
+  jeu.passage = {
+    sorte: 'manoir',
+    couleur: '#2a1a12',
+    largeur: 2.6,
+    mur: 'pierre',
+    murC: '#8a8478',
+    dedans: false,
+    allumee: false,
+    nom: '',
+    vers: null,
+  }
+  const debut = performance.timeOrigin + performance.now()
+  if (!jeu.aller(carte, null)) throw new Error(`nobody gets to ${carte}`)
+  return debut
+}
+
+/** Seconds to the first frame, and the longest black on the way there. The first visit comes from outside. */
+async function visiter(
+  { page, cdp }: Poste,
+  { carte, chapitre }: (typeof CARTES)[number],
+  premiere: boolean,
+) {
   const images: { t: number; data: string }[] = []
   const noter = ({
     data,
@@ -90,15 +111,26 @@ async function visiter({ page, cdp }: Poste, { carte, chapitre }: (typeof CARTES
   }
   cdp.on('Page.screencastFrame', noter)
   await cdp.send('Page.startScreencast', { format: 'png', maxWidth: 120, maxHeight: 68 })
-  await page.goto(`jeu.html?chapitre=${chapitre}&carte=${carte}`, { waitUntil: 'commit' })
-  await page.waitForFunction(() => globalThis.__chargement?.pret, null, { polling: 100 })
+  let debut = 0
+  if (premiere) await page.goto(`jeu.html?chapitre=${chapitre}&carte=${carte}`, { waitUntil: 'commit' })
+  else debut = await page.evaluate(passer, carte)
+  await page.waitForFunction(
+    debut => performance.timeOrigin > debut && globalThis.__chargement?.pret,
+    debut,
+    { polling: 100 },
+  )
   await cdp.send('Page.stopScreencast')
   cdp.off('Page.screencastFrame', noter)
-  const [pret, origine] = await page.evaluate(() => [__chargement!.pret!, performance.timeOrigin])
+  const fin = await page.evaluate(() => performance.timeOrigin + __chargement!.pret!)
   const claires = await page.evaluate(eclairees, [images.map(({ data }) => data), NOIR.niveau] as const)
-  const signes = images.flatMap(({ t }, i) => (claires[i] && 1000 * t > origine ? [t - origine / 1000] : []))
-  const bornes = [0, ...signes.filter(t => t < pret / 1000), pret / 1000]
-  return { pret: pret / 1000, noir: Math.max(...bornes.slice(1).map((t, i) => t - bornes[i])) }
+  const signes = images.flatMap(({ t }, i) => (claires[i] ? [1000 * t] : []))
+  const bornes = [debut, ...signes.filter(t => t > debut && t < fin), fin]
+  // Whoever leaves has seen the map before.
+  await page.waitForFunction(() => 'pret' in document.documentElement.dataset)
+  return {
+    pret: (fin - debut) / 1000,
+    noir: Math.max(...bornes.slice(1).map((t, i) => t - bornes[i])) / 1000,
+  }
 }
 
 /** In the page: which of these pictures show anything. */
@@ -135,7 +167,7 @@ export default {
         let noir = 0
         for (let n = 0; n <= VISITES; n++) {
           for (const [i, poste] of postes.entries()) {
-            const visite = await visiter(poste, entree)
+            const visite = await visiter(poste, entree, n === 0)
             if (n > 0) temps[i].push(visite.pret)
             if (n > 0 && i === 0) noir = Math.max(noir, visite.noir)
           }

@@ -613,6 +613,8 @@ export interface RadialQuery {
   (y: number, angle: number, options?: { dy?: number; da?: number; margin?: number }): number
   /** How far a point at radius `r` must rise to be above the body; Infinity when `max` doesn't do. */
   up(y: number, angle: number, r: number, options?: { margin?: number; max?: number }): number
+  /** True when a point at radius `r` is clear of the body whatever its angle. */
+  beyond(y: number, r: number, margin: number): boolean
 }
 /** How far behind the neck axis the body reaches, at a side offset `x`. */
 export type DepthQuery = (

@@ -4,7 +4,6 @@
 import { partieVoulue, titreVoulu } from './depart'
 import { bindTranslatedText, loadLanguage, markForTranslation } from './etat/langue'
 import { saveCurrentGame } from './etat/partie'
-import { restoreWindow } from './interface/affichage'
 import {
   doorShown,
   doorStarted,
@@ -15,6 +14,7 @@ import {
   waitForEngine,
 } from './interface/chargement'
 import { makeElement } from './interface/elements'
+import { restoreWindow } from './interface/fenetre'
 import { type PrewarmEntry, prewarmGame, prewarmNextMap, prewarmStep } from './prechauffe'
 import type { GameState } from './types'
 
@@ -23,7 +23,11 @@ const DECOR_DU_TITRE = 'ext-v3ts4y'
 
 const params = new URLSearchParams(location.search)
 
-async function amorcer(): Promise<void> {
+let socle: Promise<unknown>
+
+/** `charge` is what every page stands on: all there is to build takes its time, and the screen is covered without it. */
+export async function amorcer(charge: Promise<unknown>): Promise<void> {
+  socle = charge
   tenirLaPage()
   restoreWindow()
   startLoadingScreen()
@@ -75,6 +79,7 @@ async function tenter(label: string, depart: () => Promise<void>): Promise<void>
 async function lancerMoteur(carte: string, suite: string): Promise<void> {
   const tactile = params.has('tactile') ? '&tactile' : ''
   history.replaceState(null, '', `?carte=${encodeURIComponent(carte)}${suite}${tactile}`)
+  await socle
   await import('../engine/main')
 }
 
@@ -105,5 +110,3 @@ function avertirDuPortrait(): void {
   bindTranslatedText(avis)
   avis.textContent = markForTranslation('Tourne ton téléphone à l’horizontale')
 }
-
-amorcer()

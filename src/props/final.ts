@@ -27,6 +27,7 @@ import { hexToRgb } from '../shared/colours'
 import { saturate } from '../shared/maths'
 import { addPatch, type ShaderPatch } from '../shared/patch'
 import { rng } from '../shared/random'
+import { lightByFace, toSoup } from '../shared/soup'
 import { RAIN_UNIFORMS, RAIN_WET_NAMES, WIND_UNIFORMS } from '../world/outdoors/weather'
 import { applyRetroSnap } from '../world/render/snap'
 import { fbm, makeTexture, type Rgb } from '../world/textures/tex'
@@ -247,8 +248,8 @@ export function bakeVertexShade(
     keepNormals,
   }: ShadeOptions = {},
 ): BufferGeometry {
-  const baked = geometry.index ? geometry.toNonIndexed() : geometry
-  if (!keepNormals) baked.computeVertexNormals()
+  const baked = toSoup(geometry)
+  if (!keepNormals) lightByFace(baked)
   const { position, normal } = baked.attributes
   if (!baked.attributes.uv)
     baked.setAttribute('uv', new BufferAttribute(new Float32Array(position.count * 2), 2))
@@ -258,15 +259,18 @@ export function bakeVertexShade(
   const noise = fbm(seed % 997, 2, 2)
   const span = Math.max(0.001, y1 - y0)
   const colors = new Float32Array(position.count * 3)
-  for (let i = 0; i < position.count; i++) {
-    const height = saturate((position.getY(i) - y0) / span)
-    const facing = _vertex.fromBufferAttribute(normal, i).dot(SHADE_LIGHT_DIR)
+  const [p, n] = [position.array, normal.array]
+  for (let i = 0; i < colors.length; i += 3) {
+    const height = saturate((p[i + 1] - y0) / span)
+    const facing = n[i] * SHADE_LIGHT_DIR.x + n[i + 1] * SHADE_LIGHT_DIR.y + n[i + 2] * SHADE_LIGHT_DIR.z
     const shade =
       (0.72 + 0.38 * (two ? Math.abs(facing) : Math.max(0, facing))) *
       (dark + (1 - dark) * height ** 0.8) *
-      (0.88 + 0.24 * noise(0.37 * position.getX(i) + 0.5, 0.37 * position.getZ(i) + 0.5)) *
+      (0.88 + 0.24 * noise(0.37 * p[i] + 0.5, 0.37 * p[i + 2] + 0.5)) *
       (0.95 + 0.1 * random())
-    for (let k = 0; k < 3; k++) colors[3 * i + k] = shade * tint[k]
+    colors[i] = shade * tint[0]
+    colors[i + 1] = shade * tint[1]
+    colors[i + 2] = shade * tint[2]
   }
   return baked.setAttribute('color', new BufferAttribute(colors, 3))
 }

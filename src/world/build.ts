@@ -82,7 +82,10 @@ function walkOnDecks(world: BuiltWorld): void {
   const decks = world.decks!
   world.walkAt = (x, z) => {
     let height = walkAt(x, z)
-    for (const deck of decks) height = Math.max(height, deck.at(x, z) ?? height)
+    for (const deck of decks) {
+      const top = deck.at(x, z)
+      if (top !== null && top > height) height = top
+    }
     return height
   }
 }

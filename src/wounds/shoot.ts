@@ -275,6 +275,7 @@ export class ShootMode implements T.ShootMode {
 
   update(step: number): void {
     this.catchUp()
+    const whole = !this.severing.length
     // Shot, cut and drawing fall into one frame: what else there is to do begins with the next.
     if (this.justShot) this.justShot = false
     else if (!this.severing.length) this.runTasks()
@@ -283,7 +284,7 @@ export class ShootMode implements T.ShootMode {
     if (this.char) this.gaits?.apply(this.char.bones, step)
     this.stepBlood(step * this.bleedSpeed)
     this.applyBlood(step)
-    this.react(step)
+    this.react(step, whole)
     // Blood leaves a wound where this frame's pose has it.
     if (this.drips.length) this.char?.root.updateMatrixWorld(true)
     for (const part of this.interior) part.update?.(step)
@@ -298,14 +299,14 @@ export class ShootMode implements T.ShootMode {
     this.refreshStatus(step)
   }
 
-  /** A body that loses a limb falls without it. */
-  private react(step: number): void {
-    const { reactor, severing } = this
+  /** A body that loses a limb falls without it, and from the frame after: both take their time. */
+  private react(step: number, whole: boolean): void {
+    const { reactor } = this
     if (!reactor) return
     const { killQ } = reactor
-    if (severing.length) reactor.killQ = null
+    if (!whole) reactor.killQ = null
     reactor.update(step)
-    if (severing.length) reactor.killQ ??= killQ
+    if (!whole) reactor.killQ ??= killQ
   }
 
   defer(task: () => void): void {
@@ -362,7 +363,7 @@ export class ShootMode implements T.ShootMode {
     const [next] = unseen
     for (const child of this.group.children) {
       if (!isDrawn(child)) continue
-      const hidden = whole && child !== next && this.interior.some(({ mesh }) => mesh === child)
+      const hidden = whole && child !== next && this.isInside(child)
       const out = isEmpty(child) || hidden
       const { userData, layers } = child
       if (out === Boolean(userData.horsCouche)) continue
@@ -372,6 +373,11 @@ export class ShootMode implements T.ShootMode {
         layers.mask = 0
       } else layers.mask = userData.calque ?? 1
     }
+  }
+
+  private isInside(child: Object3D): boolean {
+    for (const { mesh } of this.interior) if (mesh === child) return true
+    return false
   }
 
   // -------------------------------------------------------------------------------------------- blood

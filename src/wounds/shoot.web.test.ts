@@ -183,7 +183,8 @@ it('takes a limb off in the frames after the shot, and fells the body without it
   step()
   expect([shooter.pieces.length, shooter.reactor!.corpse]).toEqual([0, null])
   for (let i = 0; i < 20 && !shooter.pieces.length; i++) step()
-  expect(shooter.pieces).toHaveLength(1)
+  expect([shooter.pieces.length, shooter.reactor!.corpse]).toEqual([1, null])
+  step()
   expect(shooter.reactor!.state).toBe('fall')
   // Whoever acts on the body before that finds it as the shot left it.
   shooter.clearMarks()

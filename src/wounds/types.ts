@@ -18,6 +18,7 @@ import type {
   Raycaster,
   Skeleton,
   SkinnedMesh,
+  Texture,
   Vector3,
 } from 'three'
 import type { Character, Side } from '../characters/types'
@@ -748,7 +749,7 @@ export interface ShootStage {
   scene: Object3D
   container: HTMLElement
   camera: Camera
-  renderer: { domElement: HTMLElement }
+  renderer: { domElement: HTMLElement; initTexture?(texture: Texture): void }
 }
 
 export interface Amputation {

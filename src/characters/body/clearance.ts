@@ -137,7 +137,15 @@ function radialQuery({ Y0, NY }: ClearanceTables, radii: Float32Array[]): Radial
     }
     return Number.POSITIVE_INFINITY
   }
-  return Object.assign(query, { up })
+  /** The widest of each row: most hair hangs farther out, and is asked about in every frame. */
+  const widest = Float32Array.from({ length: NY }, (_, row) =>
+    max(...radii.map(table => max(...table.subarray(row * NA, (row + 1) * NA)))),
+  )
+  const beyond = (y: number, r: number, margin: number) => {
+    const row = floor((y - Y0) / DY)
+    return row < 0 || row >= NY || widest[row] + margin <= r
+  }
+  return Object.assign(query, { up, beyond })
 }
 
 function depthQuery({ Y0, NY }: ClearanceTables, depths: Float32Array[]): DepthQuery {

@@ -73,7 +73,10 @@ describe('hair against the body', () => {
   const NONE = -1
   /** A round body that ends at a height above the neck. */
   const round = (radius: number, top: number): RadialQuery =>
-    Object.assign((y: number) => (y < top ? radius : NONE), { up: (y: number) => top - y })
+    Object.assign((y: number) => (y < top ? radius : NONE), {
+      up: (y: number) => top - y,
+      beyond: (y: number, r: number) => y >= top || radius <= r,
+    })
   /** One sample of the scalp's hair (or of the left lock), at a place measured from the neck. */
   const pushed = (
     at: [number, number, number],

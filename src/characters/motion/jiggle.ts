@@ -179,8 +179,8 @@ function hairPass(bones: Record<string, Bone>, hair: HairCollision): ((step: num
   const outOfNeck = (i: number): boolean => {
     const dx = X.x - neck.x
     const dz = X.z - neck.z
-    const rho = Math.hypot(dx, dz)
-    if (rho <= 1e-4) return false
+    const rho = Math.sqrt(dx * dx + dz * dz)
+    if (rho <= 1e-4 || hair.neckRadial.beyond(X.y, rho, gap)) return false
     const s = hair.neckRadial(X.y, Math.atan2(dx, dz), margin) - rho
     if (s <= 0) return false
     push.set((dx / rho) * s, 0, (dz / rho) * s)
@@ -190,8 +190,8 @@ function hairPass(bones: Record<string, Bone>, hair: HairCollision): ((step: num
   const outOfTrunk = (i: number): boolean => {
     const dx = S.x - neck.x
     const dz = S.z - neck.z
-    const rho = Math.hypot(dx, dz)
-    if (rho <= 1e-4) return false
+    const rho = Math.sqrt(dx * dx + dz * dz)
+    if (rho <= 1e-4 || hair.radial.beyond(S.y, rho, gap)) return false
     const azimuth = Math.atan2(dx, dz)
     let s = hair.radial(S.y, azimuth, trunk) - rho
     if (s <= 0) return false

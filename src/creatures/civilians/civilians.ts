@@ -298,7 +298,7 @@ export class Civilians {
     const next =
       inSights && isLazy(inSights.shooter)
         ? inSights
-        : list.find(h => isLazy(h.shooter) && !h.ami && this.alive(h) && this.isInDanger(h))
+        : list.find(h => isLazy(h.shooter) && this.alive(h) && this.isInDanger(h))
     // Built, but not put in place: whoever has a real one counts as wounded, and leaves his work.
     const lazy = next && asLazy(next.shooter)
     if (lazy) (lazy.next ??= this.shooterFor(next.c)).syncStep()

@@ -1,6 +1,6 @@
 // From a recipe to a body in the scene: character, damage model and ligaments, built in steps that the horde spreads
 // over frames, and moved on together once a frame.
-import type { Object3D } from 'three'
+import type { MeshLambertMaterial, Object3D, Texture } from 'three'
 import { buildCharacter, prepareSpec } from '../../characters/index'
 import { paintMonsterSkin } from '../../characters/paint/monster-skin'
 import type { BuildOptions, Character, CharacterBuild, CharacterSpec } from '../../characters/types'
@@ -71,10 +71,22 @@ export function* buildMonsterSteps(from: T.Recipe, options: MonsterOptions): W.S
     shooter.amputate(limb.key, limb)
   }
   yield
+  if (hors) yield* showCard(c, vp)
 
   const monster = assembleMonster(c, shooter, recipe, { scene, own: !lent })
   if (hors) monster.tendrils.mesh.removeFromParent()
   return monster
+}
+
+/** Its first picture would wait until the graphics card has the skin, and until its size is known. */
+function* showCard({ root, mesh }: Character, { renderer }: W.ShootStage): Generator<void, void> {
+  const { map } = mesh.material as MeshLambertMaterial
+  for (const texture of [map, map?.userData.finishMap as Texture | undefined]) {
+    if (texture) renderer.initTexture?.(texture)
+    yield
+  }
+  root.updateMatrixWorld(true)
+  if (!mesh.boundingSphere) mesh.computeBoundingSphere()
 }
 
 /** A worker's build comes with its skin spoiled already. */

@@ -8,7 +8,7 @@ import {
   type Mesh,
   type Object3D,
   type Scene,
-  type Vector3,
+  Vector3,
 } from 'three'
 import type { MapWorld } from '../../world/types'
 import type { InstanceSource } from './miroirs-instances'
@@ -20,9 +20,19 @@ const HIDDEN_IN_REFLECTIONS = new Set([
   'flaques : gouttelettes',
   'flaques : éclaboussures',
   'feuilles au vent',
+  // What lies flat on the ground: puddles show what stands above it.
+  'sous-bois',
+  'bourrelet de terre',
+  'terre retournée',
+  'ornières',
+  'sol brûlé',
 ])
 const GRASS_MATERIAL_PATTERN = /^final:grass:/
 const HIDDEN_SCENE_OBJECTS = new Set(['notes'])
+/** Metres that a person reaches up from where he stands. */
+const TALL = 2
+
+const _at = new Vector3()
 
 /** Hides things for a while. */
 export class Curtain {
@@ -45,6 +55,8 @@ export class SceneLists {
   /** The instanced meshes that proxies stand for. */
   readonly sources: InstanceSource[] = []
   private readonly culled: { object: Object3D; box: Box3 }[] = []
+  /** Where they are now decides. */
+  private readonly people: Object3D[] = []
   private readonly children: number
   /** The meshes of tiles with two levels of detail: true for those of the level that is mirrored. */
   private readonly levels = new Map<Object3D, boolean>()
@@ -81,6 +93,10 @@ export class SceneLists {
 
   hideBeyond(curtain: Curtain, eye: Vector3, reach: number): void {
     for (const { object, box } of this.culled) if (box.distanceToPoint(eye) > reach) curtain.hide(object)
+    for (const object of this.people) {
+      const far = _at.setFromMatrixPosition(object.matrixWorld).distanceTo(eye) > reach + TALL
+      if (far && !holdsLight(object)) curtain.hide(object)
+    }
   }
 
   private sort(object: Object3D): void {
@@ -97,6 +113,7 @@ export class SceneLists {
       const box = ownBox(object)
       if (!box.isEmpty() && Number.isFinite(box.max.distanceTo(box.min))) this.culled.push({ object, box })
     }
+    if ('isSkinnedMesh' in object) this.people.push(object)
     for (const child of object.children) this.sort(child)
   }
 

@@ -38,6 +38,8 @@ const FLASH_LIFE = 0.09
 const FLASH_COLOUR = '#ffd080'
 /** Chunks shrink away in their last moments. */
 const FADE = 0.6
+/** Seconds for which chunks are drawn after the last has gone: the graphics card answers late. */
+const REST = 0.5
 /** Faster falls than this bounce. */
 const BOUNCE = -1.2
 /** Half the base of the slope that is measured under a burst. */
@@ -170,6 +172,8 @@ export class ImpactDebris implements T.ImpactDebris {
   private readonly lines = sparkLines()
   private readonly programs = registerDebrisPrograms()
   private card: DebrisGpu | null = null
+  /** Seconds for which chunks are still drawn; from the start, so that the card has met them. */
+  private aloft = 1
   private nextChunk = 0
   private nextSpark = 0
   private nextPuff = 0
@@ -240,6 +244,8 @@ export class ImpactDebris implements T.ImpactDebris {
       this.flySparks(step)
     }
     this.updatePuffs(step)
+    this.aloft -= step
+    this.mesh.count = this.aloft > 0 ? MAXC : 0
   }
 
   /** Flashes fade by themselves. */
@@ -251,6 +257,7 @@ export class ImpactDebris implements T.ImpactDebris {
       puff.sprite.visible = false
     }
     this.card?.clear()
+    this.aloft = REST
     this.update(1e-4)
   }
 
@@ -277,6 +284,7 @@ export class ImpactDebris implements T.ImpactDebris {
       chunk.ang = between(0, 6.28)
       chunk.spin = between(6, 18) * (K.flutter ? 0.4 : 1)
       chunk.life = chunk.ember ? between(1.2, 2.2) : between(3, 5)
+      this.aloft = Math.max(this.aloft, chunk.life + REST)
       chunk.rest = false
       if (chunk.ember) _colour.copy(EMBER).multiplyScalar(2.2)
       else {

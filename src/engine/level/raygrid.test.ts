@@ -41,18 +41,33 @@ it('answers as a test of every mesh would', () => {
   for (let i = 0; i < 20; i++) {
     trees.setMatrixAt(i, new Matrix4().makeTranslation(between(-30, 30), 0, between(-30, 30)))
   }
+  const rocks = new InstancedMesh(fine, new MeshBasicMaterial(), 80)
+  const turned = new Mesh()
+  for (let i = 0; i < 80; i++) {
+    turned.position.set(between(-30, 30), between(-2, 2), between(-30, 30))
+    turned.rotation.set(between(0, 3), between(0, 3), between(0, 3))
+    turned.scale.setScalar(between(0.3, 1.5))
+    turned.updateMatrix()
+    rocks.setMatrixAt(i, turned.matrix)
+  }
   meshes.push(
     still(trees, () => {}),
+    still(rocks, mesh => mesh.scale.setScalar(0.8)),
     still(new Mesh(new BoxGeometry(200, 0.1, 200), new MeshBasicMaterial()), mesh => mesh.translateY(-3)),
   )
   const moving = new Mesh(shapes[1], new MeshBasicMaterial())
   const grid = buildRayGrid([...meshes, moving])
-  expect(grid.stats).toEqual({ fixes: 61, mobiles: 1, toujours: 1 })
+  expect(grid.stats).toEqual({ fixes: 62, mobiles: 1, toujours: 1 })
   moving.position.set(3, 0, 4)
   moving.updateMatrixWorld()
 
   let hits = 0
   for (let i = 0; i < 600; i++) {
+    if (i === 300) {
+      // half of them are taken away
+      for (let k = 0; k < 40; k++) rocks.setMatrixAt(k, new Matrix4().makeScale(0, 0, 0))
+      rocks.instanceMatrix.needsUpdate = true
+    }
     const caster = new Raycaster(
       new Vector3(between(-40, 40), between(-2, 3), between(-40, 40)),
       new Vector3(between(-1, 1), i % 5 ? between(-0.2, 0.2) : -1, i % 7 ? between(-1, 1) : 0).normalize(),
@@ -62,6 +77,7 @@ it('answers as a test of every mesh would', () => {
     const [wanted] = caster.intersectObjects([...meshes, moving], false)
     const found = grid.premier(caster)
     expect(found?.object).toBe(wanted?.object)
+    expect(found?.instanceId).toBe(wanted?.instanceId)
     if (!wanted || !found) continue
     hits++
     expect(found.distance).toBeCloseTo(wanted.distance, 4)

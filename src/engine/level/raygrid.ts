@@ -1,5 +1,5 @@
 // Rays against a built map, many in every frame: only what stands in the cells that a ray crosses is tested,
-// nearest first. Large meshes have cells of their own, down to the triangle.
+// nearest first. Large meshes have cells of their own, down to the triangle, and so have the copies of one model.
 import {
   BackSide,
   type BufferGeometry,
@@ -7,17 +7,22 @@ import {
   type InstancedMesh,
   type Intersection,
   Matrix4,
-  type Mesh,
+  Mesh,
   type Raycaster,
   type SkinnedMesh,
   Sphere,
   Vector3,
 } from 'three'
+import { clamp } from '../../shared/maths'
 
 const CELL = 4
 const TRIANGLE_CELL = 2
+/** Of a model, however fine it is; it has about so many triangles a cell. */
+const FINE_CELL = { least: 0.25, triangles: 8 }
 /** Meshes with more triangles than this get cells of their own. */
 const MANY_TRIANGLES = 24
+/** Rays after which a model is worth its cells: most of a map's never are. */
+const GRID_AFTER = 8
 /** Radius in metres from which a mesh is tested by every ray. */
 const GIANT = 60
 const CELLS_MAX = 4096
@@ -40,7 +45,7 @@ type RayTest = (raycaster: Raycaster, hits: Intersection[]) => void
 
 interface Entry {
   mesh: Mesh
-  test: RayTest | null
+  test: RayTest
   /** The last query that tested it. */
   round: number
 }
@@ -54,13 +59,14 @@ export function buildRayGrid(list: Mesh[]): RayGrid {
   const sphere = new Sphere()
 
   for (const mesh of list) {
-    const entry: Entry = { mesh, test: null, round: 0 }
+    const entry: Entry = { mesh, test: (raycaster, hits) => mesh.raycast(raycaster, hits), round: 0 }
     if (mesh.matrixAutoUpdate || !mesh.geometry || !placedSphere(mesh, sphere)) {
       always.push(entry)
       stats.mobiles++
       continue
     }
-    if (wantsTriangleGrid(mesh)) entry.test = sharedTriangleGrid(mesh)
+    if (isRepeated(mesh)) entry.test = instanceGrid(mesh)
+    else if (wantsTriangleGrid(mesh)) entry.test = sharedTriangleGrid(mesh)
     if (sphere.radius > GIANT) {
       always.push(entry)
       stats.toujours++
@@ -81,8 +87,7 @@ export function buildRayGrid(list: Mesh[]): RayGrid {
     entry.round = round
     const { mesh } = entry
     if (!mesh.layers.test(caster.layers)) return
-    if (entry.test) entry.test(caster, hits)
-    else mesh.raycast(caster, hits)
+    entry.test(caster, hits)
     for (const hit of hits) {
       if (!hit.face || hit.distance < caster.near || hit.distance > caster.far) continue
       if (!best || hit.distance < best.distance) best = hit
@@ -129,8 +134,12 @@ function placedSphere(mesh: Mesh, out: Sphere): boolean {
 
 function wantsTriangleGrid(mesh: Mesh): boolean {
   if ((mesh as SkinnedMesh).isSkinnedMesh || mesh.morphTargetInfluences?.length) return false
-  if ((mesh as InstancedMesh).isInstancedMesh && !mesh.userData.lot) return false
   return cornerCount(mesh.geometry) / 3 > MANY_TRIANGLES
+}
+
+/** A room's batch is a mesh of one instance that stands where it is. */
+function isRepeated(mesh: Mesh): mesh is InstancedMesh {
+  return (mesh as InstancedMesh).isInstancedMesh && !mesh.userData.lot
 }
 
 const _triangleGrids = new WeakMap<Mesh, RayTest>()
@@ -156,7 +165,7 @@ const _c = new Vector3()
  * One static mesh, cut into cells on its own ground plane. The ray is carried into the mesh's frame without making
  * its direction a unit again, so that distances along it stay those of the world.
  */
-export function triangleGrid(mesh: Mesh): RayTest {
+export function triangleGrid(mesh: Mesh, size = TRIANGLE_CELL): RayTest {
   const { geometry } = mesh
   const { index, attributes, groups, drawRange } = geometry
   const count = Math.floor(cornerCount(geometry) / 3)
@@ -174,7 +183,7 @@ export function triangleGrid(mesh: Mesh): RayTest {
     const [ax, , az, bx, , bz, cx, , cz] = corners.subarray(face * 9, face * 9 + 9)
     register(
       cells,
-      TRIANGLE_CELL,
+      size,
       Math.min(ax, bx, cx) - PAD,
       Math.min(az, bz, cz) - PAD,
       Math.max(ax, bx, cx) + PAD,
@@ -223,7 +232,7 @@ export function triangleGrid(mesh: Mesh): RayTest {
     near = raycaster.near
     best = Math.min(raycaster.far, FAR_MAX)
     bestFace = -1
-    gridWalk(_origin.x, _origin.z, _direction.x, _direction.z, 0, best, TRIANGLE_CELL, visit)
+    gridWalk(_origin.x, _origin.z, _direction.x, _direction.z, 0, best, size, visit)
     if (bestFace < 0) return
     _a.fromArray(corners, bestFace * 9)
     _b.fromArray(corners, bestFace * 9 + 3).sub(_a)
@@ -242,6 +251,110 @@ export function triangleGrid(mesh: Mesh): RayTest {
       faceIndex: bestFace,
     })
   }
+}
+
+interface Copy {
+  mesh: Mesh
+  test: RayTest
+  /** How many rays it has been tested by. */
+  asked: number
+}
+
+/** One for each geometry: a forest's tiles repeat the same trees. */
+const _copies = new WeakMap<BufferGeometry, Copy>()
+
+function copyOf(geometry: BufferGeometry): Copy {
+  let copy = _copies.get(geometry)
+  if (!copy) {
+    const mesh = new Mesh(geometry)
+    copy = { mesh, test: (raycaster, hits) => mesh.raycast(raycaster, hits), asked: 0 }
+    _copies.set(geometry, copy)
+  }
+  return copy
+}
+
+function fineCell(geometry: BufferGeometry): number {
+  if (!geometry.boundingBox) geometry.computeBoundingBox()
+  const { x, z } = geometry.boundingBox!.getSize(_a)
+  const { least, triangles } = FINE_CELL
+  return clamp(Math.sqrt((triangles * 3 * x * z) / cornerCount(geometry)), least, TRIANGLE_CELL)
+}
+
+const _instance = new Matrix4()
+const _sphere = new Sphere()
+const _from = new Vector3()
+const _way = new Vector3()
+
+/** The copies of one model, in cells by where each stands. Those that have gone since are sorted out again. */
+function instanceGrid(instances: InstancedMesh): RayTest {
+  const { geometry, instanceMatrix } = instances
+  let cells = new Map<number, number[]>()
+  let stamps = new Uint32Array(0)
+  /** Centre and radius of each. */
+  let spheres = new Float64Array(0)
+  let version = -1
+  let round = 0
+  let caster: Raycaster
+  let found: Intersection[]
+  const copy = copyOf(geometry)
+
+  const place = () => {
+    version = instanceMatrix.version
+    cells = new Map()
+    stamps = new Uint32Array(instances.count)
+    spheres = new Float64Array(4 * instances.count)
+    if (!geometry.boundingSphere) geometry.computeBoundingSphere()
+    for (let i = 0; i < instances.count; i++) {
+      instances.getMatrixAt(i, _instance)
+      const { center, radius } = _sphere.copy(geometry.boundingSphere!).applyMatrix4(_instance)
+      if (!radius) continue
+      center.toArray(spheres, 4 * i)
+      spheres[4 * i + 3] = radius
+      register(cells, CELL, center.x - radius, center.z - radius, center.x + radius, center.z + radius, i)
+    }
+  }
+  const visit = (i: number, j: number): boolean => {
+    const cell = cells.get(keyOf(i, j))
+    if (!cell) return false
+    for (const index of cell) {
+      if (stamps[index] === round) continue
+      stamps[index] = round
+      if (passes(spheres, 4 * index, _from, _way)) continue
+      const { mesh } = copy
+      instances.getMatrixAt(index, _instance)
+      mesh.matrixWorld.multiplyMatrices(instances.matrixWorld, _instance)
+      mesh.material = instances.material
+      if (++copy.asked === GRID_AFTER && wantsTriangleGrid(mesh))
+        copy.test = triangleGrid(mesh, fineCell(geometry))
+      const first = found.length
+      copy.test(caster, found)
+      for (let k = first; k < found.length; k++) {
+        found[k].object = instances
+        found[k].instanceId = index
+      }
+    }
+    return false
+  }
+
+  return (raycaster, hits) => {
+    if (version !== instanceMatrix.version || stamps.length !== instances.count) place()
+    caster = raycaster
+    found = hits
+    round++
+    _inverse.copy(instances.matrixWorld).invert()
+    _from.copy(raycaster.ray.origin).applyMatrix4(_inverse)
+    rotateAndScale(_way.copy(raycaster.ray.direction), _inverse)
+    gridWalk(_from.x, _from.z, _way.x, _way.z, 0, Math.min(raycaster.far, FAR_MAX), CELL, visit)
+  }
+}
+
+/** Whether a ray, whose direction may have any length, goes past a sphere. */
+function passes(spheres: Float64Array, at: number, from: Vector3, way: Vector3): boolean {
+  const x = spheres[at] - from.x
+  const y = spheres[at + 1] - from.y
+  const z = spheres[at + 2] - from.z
+  const along = Math.max(0, x * way.x + y * way.y + z * way.z)
+  return x * x + y * y + z * z - (along * along) / way.lengthSq() > spheres[at + 3] ** 2
 }
 
 /** A direction by the turning part of a matrix, its length left as it comes out. */

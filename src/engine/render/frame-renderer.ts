@@ -29,6 +29,7 @@ import { readStoredText, writeStoredText } from '../../shared/storage'
 import type { Viewport } from '../../world/render/viewport'
 import type * as T from '../types'
 import { compileScene, type Program, waitForPrograms } from './programs'
+import { tellLampsPlainly, type UniformNode } from './uniforms'
 
 export const DOF_APERTURE = 0.0028
 export const DOF_MAX_BLUR = 0.014
@@ -161,7 +162,7 @@ export class FocusRenderer implements T.FocusRenderer {
       renderer.setRenderTarget(target)
     }
     for (const program of (renderer.info.programs ?? []) as Program[]) {
-      program.getUniforms()
+      tellLampsPlainly(program.getUniforms() as unknown as UniformNode)
       // Kept for the page: it would go with the last body that has it, and be compiled again for the next.
       program.usedTimes++
     }

@@ -1,12 +1,17 @@
 // A fight for the benchmarks: Dada stands and fires at whoever is nearest, and monsters come as the game brings them.
 import { Vector3 } from 'three'
+import type { Character } from '../../characters/types'
 import type { MonsterRecord } from '../../creatures/types'
 import { fait } from '../recit/presence'
 import type { CraneFight } from '../rencontres/crane'
-import { patienter, type Visite } from './visite-banc'
+import { PAS, patienter, type Visite } from './visite-banc'
 
 /** The slots of his three guns. */
 export const ARMES = [1, 3, 4]
+
+/** Seconds for which he aims, or a monster stands beside its prey, and frames that carry on what one has begun. */
+const AVANT = 0.6
+const SUITE = 6
 
 const _cible = new Vector3()
 let graine = 100
@@ -49,9 +54,72 @@ export function epauler({ P, jeu }: Visite, arme: number): void {
 }
 
 /** At the nearest that still lives. */
-export function viser({ P }: Visite): void {
-  const loin = ({ c }: MonsterRecord) => c.root.position.distanceTo(P.dada.root.position)
-  const [proche] = P.horde.list.filter(m => !m.shooter.reactor?.dead).sort((a, b) => loin(a) - loin(b))
-  if (proche)
-    P.aimAt(...(proche.c.bones.spine.getWorldPosition(_cible).toArray() as [number, number, number]))
+export function viser(visite: Visite): void {
+  const { dada, horde } = visite.P
+  const loin = ({ c }: MonsterRecord) => c.root.position.distanceTo(dada.root.position)
+  const [proche] = horde.list.filter(m => !m.shooter.reactor?.dead).sort((a, b) => loin(a) - loin(b))
+  if (proche) viserLui(visite, proche.c)
+}
+
+function viserLui({ P }: Visite, { bones }: Character): void {
+  P.aimAt(...(bones.spine.getWorldPosition(_cible).toArray() as [number, number, number]))
+}
+
+export interface Premieres {
+  /** Milliseconds of the frames in which each happens. */
+  appears: number[]
+  'is first shot at': number[]
+  'is first bitten': number[]
+}
+
+/** A monster comes as the game brings it, is shot, and bites somebody; one of the map's people is shot as well. */
+export async function premieresFois(visite: Visite): Promise<Premieres> {
+  const { P } = visite
+  const { horde, civ, dada } = P
+  const { position } = dada.root
+  const temps: Premieres = { appears: [], 'is first shot at': [], 'is first bitten': [] }
+  const image = (quand: keyof Premieres, avant = () => {}) =>
+    temps[quand].push(
+      visite.chrono(() => {
+        avant()
+        visite.image()
+      }),
+    )
+
+  const recette = ++graine
+  await horde.prepare(recette, { garder: true })
+  while (!horde.ready(recette)) {
+    image('appears')
+    await patienter()
+  }
+  let venu!: MonsterRecord
+  image('appears', () => (venu = horde.spawn(recette)!))
+  for (let i = 0; i < SUITE; i++) image('appears')
+
+  // Friends can't be shot, but monsters don't spare them.
+  const indemnes = () => civ.list.filter(h => h.on() && civ.alive(h) && 'lazy' in h.shooter)
+  for (const c of [venu.c, indemnes().find(h => !h.ami)?.c]) {
+    if (!c) continue
+    await visite.passerLesTextes()
+    epauler(visite, ARMES[0])
+    for (let t = 0; t < AVANT; t += PAS) {
+      c.root.position.copy(position).add(dada.root.getWorldDirection(_cible).multiplyScalar(3))
+      viserLui(visite, c)
+      visite.image()
+    }
+    image('is first shot at', () => P.fire())
+    for (let i = 0; i < SUITE; i++) image('is first shot at')
+  }
+
+  const [proie] = indemnes()
+  if (proie) {
+    for (let t = 0; t < AVANT && !proie.bitten; t += PAS) {
+      venu.c.root.position.copy(proie.c.root.position).x += 0.9
+      image('is first bitten')
+    }
+    image('is first bitten', () => proie.bitten || civ.attacked(venu, proie))
+    for (let i = 0; i < SUITE; i++) image('is first bitten')
+  }
+  horde.retire(venu)
+  return temps
 }

@@ -2,11 +2,19 @@
 // what culling spares, and the worst frame of a minute's fight.
 import { calme } from '../../engine/dev/image.bench'
 import type { Banc, Mesure } from '../../shared/banc'
-import { ARMES, epauler, eveillerLeCoeur, faireVenir, viser } from './combat-banc'
+import {
+  ARMES,
+  epauler,
+  eveillerLeCoeur,
+  faireVenir,
+  type Premieres,
+  premieresFois,
+  viser,
+} from './combat-banc'
 import { charge, PAS, patienter, Visite } from './visite-banc'
 
 const LIEUX = [
-  { nom: 'camp', adresse: 'chapitre=5&carte=ext-v3ts4y--camp-overrun&x=66&z=66', monstres: 8, traces: 1513 },
+  { nom: 'camp', adresse: 'chapitre=5&carte=ext-v3ts4y--camp-overrun&x=66&z=66', monstres: 8, traces: 1388 },
   {
     nom: 'baptism',
     adresse: 'chapitre=6&carte=ext-elk-hollow--the-baptism&x=104&z=160',
@@ -17,7 +25,7 @@ const LIEUX = [
     nom: 'Heart',
     adresse: 'chapitre=6&carte=int-ashford-manor&x=34.5&z=15.5&etage=b1',
     monstres: 3,
-    traces: 600,
+    traces: 369,
   },
 ]
 /** Seconds of the fight, and between two shots. */
@@ -76,7 +84,11 @@ export function tri({ P }: Visite): Mesure[] {
 }
 
 /** Each gun in turn, for a third of the time. */
-export async function combat(visite: Visite, duree = COMBAT.duree): Promise<Mesure[]> {
+export async function combat(
+  visite: Visite,
+  premieres: Partial<Premieres> = {},
+  duree = COMBAT.duree,
+): Promise<Mesure[]> {
   const temps: number[] = []
   const tires = visite.P.state.shots
   for (const arme of ARMES) {
@@ -100,6 +112,13 @@ export async function combat(visite: Visite, duree = COMBAT.duree): Promise<Mesu
     { nom: 'shots in the fight', valeur: visite.P.state.shots - tires, min: 1 },
     { nom: 'its median frame', valeur: median, unite: 'ms' },
     { nom: 'its longest beside the median', valeur: pire / median, max: 4 },
+    ...Object.entries(premieres)
+      .filter(([, images]) => images.length)
+      .map(([quoi, images]) => ({
+        nom: `longest when somebody ${quoi}, beside the fight's`,
+        valeur: Math.max(...images) / pire,
+        max: 1,
+      })),
   ]
 }
 
@@ -107,10 +126,11 @@ async function mesurerLieu({ nom, adresse, monstres, traces }: (typeof LIEUX)[nu
   const visite = await Visite.ouvrir(adresse)
   await visite.seCalmer()
   const mesures = [...charge(visite, traces), ...dechets(visite), ...tri(visite)]
+  const premieres = await premieresFois(visite)
   if (nom === 'Heart') await eveillerLeCoeur(visite)
   await faireVenir(visite, monstres)
   await visite.seCalmer()
-  mesures.push(...imageEtRenduNu(visite), ...(await combat(visite)))
+  mesures.push(...imageEtRenduNu(visite), ...(await combat(visite, premieres)))
   const tardifs = visite.programmes.length - visite.chauffes
   mesures.push({ nom: 'shaders compiled after the loading screen', valeur: tardifs, max: 0 })
   visite.fermer()

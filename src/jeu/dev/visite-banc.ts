@@ -9,6 +9,8 @@ const DELAI = 600_000
 
 /** What the built-in graphics of a laptop draw sixty times a second. */
 const TRIANGLES = 1_500_000
+/** Frames after which every mirror and every shadow had its turns. */
+const TOURS = 24
 
 type Fenetre = Window & typeof globalThis & { gc?: () => void }
 
@@ -167,16 +169,15 @@ export class Visite {
   }
 }
 
-/** What a frame asks of the graphics card; `traces`: draws of the same place when the count began. */
+/**
+ * What a frame asks of the graphics card: the mean, since mirrors and shadows take turns. `traces`: draws of the same
+ * place before its instances were culled.
+ */
 export function charge({ traces: compte, image }: Visite, traces: number): Mesure[] {
-  const images = Array.from({ length: 15 }, () => {
-    compte.appels = compte.triangles = 0
-    image()
-    return { ...compte }
-  })
-  const { appels, triangles } = images.sort((a, b) => a.triangles - b.triangles)[images.length >> 1]
+  compte.appels = compte.triangles = 0
+  for (let i = 0; i < TOURS; i++) image()
   return [
-    { nom: 'triangles', valeur: triangles, max: TRIANGLES },
-    { nom: 'draws', valeur: appels, max: Math.round(1.1 * traces) },
+    { nom: 'triangles', valeur: compte.triangles / TOURS, max: TRIANGLES },
+    { nom: 'draws', valeur: compte.appels / TOURS, max: Math.round(1.1 * traces) },
   ]
 }

@@ -8,6 +8,7 @@ import { takeDoorHandOff } from '../porte/description'
 import { startDoorTransition } from '../porte/porte-anim'
 import type { DoorTransition, GameOptions, Moteur } from '../types'
 import { bloc, libererSouris, makeElement, touche } from './elements'
+import { releaseShaders } from './liberer'
 import { drawLoadingPicture } from './pellicule'
 import { loadingPixelSize } from './sceau'
 
@@ -28,6 +29,7 @@ let porte: DoorTransition | null = null
 let options: GameOptions | null = null
 let thawRendering: (() => void) | null = null
 let visible: Promise<void> | null = null
+let parti = false
 
 const couche = () => document.getElementById('chargement')
 const classesRacine = () => document.documentElement.classList
@@ -86,8 +88,11 @@ export function showLoading(): void {
 }
 
 /** Loads the game's page anew with this query. No way leads back to the map that is left, which knows nothing of the rest. */
-export function loadPage(query: string): void {
+export async function loadPage(query: string): Promise<void> {
+  if (parti) return
+  parti = true
   const tactile = new URLSearchParams(location.search).has('tactile') ? '&tactile' : ''
+  await releaseShaders(globalThis.__player).catch(error => console.warn('départ', error))
   location.replace(`./jeu.html?${query}${tactile}`)
 }
 
@@ -172,9 +177,22 @@ export function freezeRendering(player?: PlayerApi): void {
   if (!vp) return
   const { frame } = vp
   vp.frame = () => {}
+  // Each question about a shader waits for the graphics card: they are asked once all are there.
+  vp.renderer.debug.checkShaderErrors = false
   thawRendering = () => {
     vp.frame = frame
     thawRendering = null
+    reportBrokenShaders(vp)
+  }
+}
+
+function reportBrokenShaders({ renderer }: PlayerApi['vp']): void {
+  renderer.debug.checkShaderErrors = true
+  const gl = renderer.getContext()
+  for (const { name, program } of renderer.info.programs ?? []) {
+    const linked = program as WebGLProgram
+    if (gl.getProgramParameter(linked, gl.LINK_STATUS) !== false) continue
+    console.error('shader', name, gl.getProgramInfoLog(linked))
   }
 }
 

@@ -2,8 +2,8 @@
 import { translate } from '../etat/langue'
 import { inMobileApp, readOptions, writeOptions } from '../etat/options'
 import type { GameOptions, Language } from '../types'
-import { setFullscreen } from './affichage'
 import { bloc, makeElement, touche } from './elements'
+import { setFullscreen } from './fenetre'
 import { openPrivacyFrame, privacyLabel } from './mentions'
 
 const LANGUES: readonly [Language, string][] = [

@@ -1,6 +1,7 @@
 // How a piece of the cellar is put together: as furniture is, but each part is handed back to be recoloured.
 
 import {
+  BufferAttribute,
   type BufferGeometry,
   Float32BufferAttribute,
   type Group,
@@ -10,6 +11,7 @@ import {
   Vector3,
 } from 'three'
 import { lerp, saturate, smoothstep } from '../../shared/maths'
+import { lightByFace, toSoup } from '../../shared/soup'
 import type { ModelInfo } from '../../world/types'
 import { bakeVertexShade, SHADE_LIGHT_DIR } from '../final'
 import { FurnitureBuilder, finishFurniture, type PartOptions } from '../meubles/kit'
@@ -94,17 +96,17 @@ export function dustTint(geo: BufferGeometry, rgb: Tone, dust: number): BufferGe
 
 /** Flat faces, each with the texture laid along the axis that it faces most. */
 export function boxProjectUv(source: BufferGeometry, scale = 1): BufferGeometry {
-  const geo = source.index ? source.toNonIndexed() : source.clone()
-  geo.computeVertexNormals()
-  const { position, normal } = geo.attributes
-  const [p, n] = [new Vector3(), new Vector3()]
-  const uv: number[] = []
-  for (let i = 0; i < position.count; i++) {
-    const { x, y, z } = p.fromBufferAttribute(position, i).multiplyScalar(scale)
-    const [nx, ny, nz] = n.fromBufferAttribute(normal, i).toArray().map(Math.abs)
-    uv.push(...(nx >= ny && nx >= nz ? [z, y] : ny >= nz ? [x, z] : [x, y]))
+  const geo = source.index ? toSoup(source) : source.clone()
+  lightByFace(geo)
+  const [p, n] = [geo.attributes.position.array, geo.attributes.normal.array]
+  const uv = new Float32Array((2 * p.length) / 3)
+  for (let i = 0, k = 0; i < p.length; i += 3) {
+    const [nx, ny, nz] = [Math.abs(n[i]), Math.abs(n[i + 1]), Math.abs(n[i + 2])]
+    const along = nx >= ny && nx >= nz
+    uv[k++] = scale * p[along ? i + 2 : i]
+    uv[k++] = scale * p[!along && ny >= nz ? i + 2 : i + 1]
   }
-  return geo.setAttribute('uv', new Float32BufferAttribute(uv, 2))
+  return geo.setAttribute('uv', new BufferAttribute(uv, 2))
 }
 
 function shadeByHeight(geo: BufferGeometry, y0: number, y1: number, floorShade: number): BufferGeometry {
@@ -119,7 +121,7 @@ function shadeByHeight(geo: BufferGeometry, y0: number, y1: number, floorShade: 
 
 function rawGeometry(source: BufferGeometry): BufferGeometry {
   if (!source.attributes.normal) source.computeVertexNormals()
-  const geo = source.index ? source.toNonIndexed() : source
+  const geo = toSoup(source)
   const { count } = geo.attributes.position
   geo.attributes.uv ??= new Float32BufferAttribute(2 * count, 2)
   geo.attributes.color ??= new Float32BufferAttribute(new Float32Array(3 * count).fill(1), 3)

@@ -35,7 +35,7 @@ test('a strip narrows and darkens towards its end, and its shadow has its holes'
   expect(mesh.customDepthMaterial).toMatchObject({ map: material.map, alphaTest: 0.5 })
 })
 
-test('a body pushes it aside, and in still air it comes back under its anchor', () => {
+test('a body pushes it aside, never out of its bounds, and in still air it comes back under its anchor', () => {
   const { world, mesh } = hang([RAG])
   const [group] = world._tissus!.groupes
   const aside = (seconds: number) => {
@@ -44,6 +44,11 @@ test('a body pushes it aside, and in still air it comes back under its anchor', 
   }
   world.pushers = [() => [{ x: 2, z: 1.9 }]]
   expect(aside(1)).toBeGreaterThan(0.2)
+  const { attributes, boundingSphere } = mesh.geometry
+  const places = Array.from({ length: attributes.position.count }, (_, i) =>
+    new Vector3().fromBufferAttribute(attributes.position, i),
+  )
+  expect(places.every(place => boundingSphere!.containsPoint(place))).toBe(true)
   world.pushers = []
   expect(aside(20)).toBeLessThan(0.01)
 })

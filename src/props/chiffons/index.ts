@@ -2,6 +2,7 @@
 // This makes their one mesh; the world's cloth simulation moves it.
 
 import {
+  Box3,
   BufferAttribute,
   BufferGeometry,
   DoubleSide,
@@ -10,6 +11,7 @@ import {
   Mesh,
   MeshDepthMaterial,
   RGBADepthPacking,
+  Sphere,
   type Texture,
 } from 'three'
 import { CLOTH_SETTINGS, clothSimulation, shapeRags, stepRags } from '../../effects/air/tissus'
@@ -36,6 +38,9 @@ const { n: SEGMENTS } = CLOTH_SETTINGS
 /** The six corners of a segment: rows below its top, and 1 on the right side. */
 // biome-ignore format: two triangles
 const CORNERS = [[0, 0], [0, 1], [1, 1], [0, 0], [1, 1], [1, 0]]
+
+/** How far a strip gets from its rope, in lengths. */
+const STRETCH = 1.3
 
 /** The heat of `fire` draws the strips towards it and lifts them. */
 export function hangRags(
@@ -71,8 +76,17 @@ export function hangRags(
     cpu,
   }
   shapeRags(group)
+  bound(mesh, rags)
   world.add(mesh, item, false)
   clothSimulation(world).ajouter(group)
+}
+
+/** Wherever the wind takes them: their vertices move without telling. */
+function bound({ geometry }: Mesh, rags: readonly Rag[]): void {
+  const reach = Math.max(...rags.map(({ w, h }) => w + STRETCH * h))
+  const box = new Box3().setFromPoints(rags.map(({ T }) => T)).expandByScalar(reach)
+  geometry.boundingBox = box
+  geometry.boundingSphere = box.getBoundingSphere(new Sphere())
 }
 
 function hangingNodes({ T, sh }: RagStrip): number[] {
@@ -83,7 +97,6 @@ function ragMesh(rags: readonly Rag[], material: Material & { map?: Texture | nu
   const { map = null, alphaTest } = material
   const mesh = new Mesh(ragGeometry(rags), material)
   mesh.name = 'chiffons'
-  mesh.frustumCulled = false
   mesh.castShadow = mesh.receiveShadow = true
   mesh.userData.noPick = true
   // so that the holes show in the shadow

@@ -16,6 +16,7 @@ import {
 } from 'three'
 import { mod } from '../../shared/maths'
 import { type Generator, xorshift } from '../../shared/random'
+import { toSoup } from '../../shared/soup'
 import { UP } from '../../shared/space'
 import type { ModelInfo } from '../../world/types'
 import { bakeVertexShade, mergeByMaterial } from '../final'
@@ -167,7 +168,7 @@ function vector([x, y, z]: Place): Vector3 {
 
 /** A material that reads vertex colours would draw a part without any black. */
 function unshaded(geo: BufferGeometry, mat: Material): BufferGeometry {
-  const part = geo.index ? geo.toNonIndexed() : geo
+  const part = toSoup(geo)
   if (mat.vertexColors && !part.hasAttribute('color')) {
     const white = new Float32Array(part.attributes.position.count * 3).fill(1)
     part.setAttribute('color', new Float32BufferAttribute(white, 3))

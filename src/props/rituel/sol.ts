@@ -47,7 +47,9 @@ export function addGround(site: Site, emblems: readonly Emblem[]): void {
     sol: 'terre',
     brume: true,
     at: (x, z) =>
-      Math.hypot(x - centre.x, z - centre.z) <= radius ? world.heightAt(x, z) + RITUAL_LAYOUT.lift : null,
+      (x - centre.x) ** 2 + (z - centre.z) ** 2 <= radius ** 2
+        ? world.heightAt(x, z) + RITUAL_LAYOUT.lift
+        : null,
     clear: () => null,
   })
 }

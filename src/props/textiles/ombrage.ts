@@ -4,6 +4,7 @@
 import { BufferAttribute, type BufferGeometry, type Material, Vector3 } from 'three'
 import { saturate } from '../../shared/maths'
 import { rng } from '../../shared/random'
+import { toSoup } from '../../shared/soup'
 import { fbm } from '../../world/textures/tex'
 import { SHADE_LIGHT_DIR } from '../final'
 import type { FurnitureBuilder } from '../meubles/assemblage'
@@ -43,7 +44,7 @@ export function addTextilePart(
 /** Not indexed, with normal, uv and colour. An `ao` attribute darkens the colour. */
 export function bakeTextileShade(geometry: BufferGeometry, options: TextileOptions = {}): BufferGeometry {
   const { y0 = 0, y1 = 1.2, dark = 0.6, seed = 1, two, normals, crease, uvBox, shade } = options
-  const baked = geometry.index ? geometry.toNonIndexed() : geometry
+  const baked = toSoup(geometry)
   const { count } = baked.attributes.position
   if (normals === 'smooth' || !baked.hasAttribute('normal')) weldedSmoothNormals(baked, crease)
   if (uvBox) boxProjectUv(baked, uvBox)

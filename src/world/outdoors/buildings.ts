@@ -144,9 +144,11 @@ function closeWalls(world: MapWorld, { item, w, d, floor, walls, cond }: Site): 
   }
   if (!cond.ruin) return
   const boards = floor + 0.07
+  const reach = (w + d) / 2
   world.decks ??= []
   world.decks.push({
     at(x, z) {
+      if (Math.abs(x - item.x) > reach || Math.abs(z - item.y) > reach) return null
       const [lx, lz] = toBuildingLocal(item, x, z)
       return Math.abs(lx) < w / 2 && Math.abs(lz) < d / 2 ? boards : null
     },

@@ -126,7 +126,7 @@ function switchTiles(world: MapWorld, tiles: readonly LodTile[]): void {
   const eye = world.sky?.position ?? world.camPos
   if (!eye) return
   for (const tile of tiles) {
-    const on = Math.hypot(tile.x - eye.x, tile.z - eye.z) < LOD_DISTANCE
+    const on = (tile.x - eye.x) ** 2 + (tile.z - eye.z) ** 2 < LOD_DISTANCE ** 2
     if (on === tile.on) continue
     tile.on = on
     for (const mesh of tile.near) mesh.visible = on

@@ -73,7 +73,8 @@ const SLOW = { speed: 0.15, spin: 1.5 }
 const CONTACT = 0.003
 /** It rests once it moved less than this, touching, for `time` seconds, or after `limit` at the latest. */
 const REST = { time: 0.4, shift: 0.004, turn: 0.06, limit: 10 }
-const DIRECTIONS = 96
+/** In which it looks for what stands out, a few in each frame of its flight; and by how many it turns each time. */
+const DIRECTIONS = { all: 96, frame: 8, turn: 37 }
 const GOLDEN_ANGLE = 2.39996
 const KICK = { along: 1.4, up: 0.9, spin: 22 }
 
@@ -95,12 +96,16 @@ export class LooseAccessory implements T.LooseAccessory {
   /** Moment of inertia for each unit of mass. */
   readonly I: number
   /** What can touch the ground, from the centre. */
-  readonly pts: Vector3[]
+  readonly pts: Vector3[] = []
   t = 0
   asleep = false
   bleeds: T.WoundDecal[] = []
   private readonly pictures: (() => void)[] = []
   private readonly c0: Vector3
+  private readonly points: Float32Array
+  /** Vertices that stand out, and directions looked to so far. */
+  private readonly standOut = new Set<number>()
+  private looked = 0
   private acc = 0
   private rest: { x: Vector3; q: Quaternion; t: number; touch: boolean } | null = null
   /** Height of the ground under it. */
@@ -117,7 +122,8 @@ export class LooseAccessory implements T.LooseAccessory {
     const points = baked.attributes.position!.array as Float32Array
     const { centre, spread } = moveToOrigin(points)
     this.I = Math.max(2e-4, 0.6 * spread)
-    this.pts = supportPoints(points)
+    this.points = points
+    this.lookAround()
     this.x = centre
     this.c0 = centre.clone()
 
@@ -145,12 +151,28 @@ export class LooseAccessory implements T.LooseAccessory {
   update(step: number): void {
     for (const blood of this.bleeds) blood.update(step)
     if (this.asleep) return
+    this.lookAround()
     this.sol = groundHeight(this.x.x, this.x.z, this.x.y)
     throwBack(this.x, this.v, [this.v], step)
     this.acc += Math.min(step, STEP_MAX)
     for (; this.acc >= STEP && !this.asleep; this.acc -= STEP) this.step(STEP)
     this.root.position.copy(this.x)
     this.root.quaternion.copy(this.q)
+  }
+
+  /** Finds the vertices that stand out furthest, each way. */
+  private lookAround(): void {
+    const { points, standOut, pts } = this
+    const { all, frame, turn } = DIRECTIONS
+    for (let n = 0; n < frame && this.looked < all && points.length; n++) {
+      const way = (this.looked++ * turn) % all
+      const y = 1 - (2 * (way + 0.5)) / all
+      const ring = Math.sqrt(1 - y * y)
+      const i = farthest(points, Math.cos(way * GOLDEN_ANGLE) * ring, y, Math.sin(way * GOLDEN_ANGLE) * ring)
+      if (standOut.has(i)) continue
+      standOut.add(i)
+      pts.push(new Vector3().fromArray(points, i))
+    }
   }
 
   step(h: number): void {
@@ -263,17 +285,6 @@ function moveToOrigin(points: Float32Array): { centre: Vector3; spread: number }
     spread += _at.lengthSq()
   }
   return { centre, spread: spread / count }
-}
-
-/** The vertices that stand out furthest, each way. */
-function supportPoints(points: Float32Array): Vector3[] {
-  const found = new Set<number>()
-  for (let n = 0; n < DIRECTIONS && points.length; n++) {
-    const y = 1 - (2 * (n + 0.5)) / DIRECTIONS
-    const ring = Math.sqrt(1 - y * y)
-    found.add(farthest(points, Math.cos(n * GOLDEN_ANGLE) * ring, y, Math.sin(n * GOLDEN_ANGLE) * ring))
-  }
-  return [...found].map(i => new Vector3().fromArray(points, i))
 }
 
 function farthest(points: Float32Array, x: number, y: number, z: number): number {
