@@ -1,7 +1,9 @@
-// Over every model in all its variants: nothing hangs in the air, and no two materials fight for one plane.
+// Over every model in all its variants: nothing hangs in the air, no two materials fight for one plane, and nobody looks
+// through a missing inside.
 import type { Group } from 'three'
 import { expect, test } from 'vitest'
 import type { FinalModels, ModelInfo } from '../world/types'
+import { dosVisibles } from './dev/envers'
 import { facesDe, morceauxEnLair, plansConfondus } from './dev/solidite'
 import { MODEL_TABLES } from './registres'
 
@@ -9,7 +11,7 @@ const VARIANTS = 8
 /** What the wind moves hangs by its material. */
 const EN_L_AIR = /vent$/
 const CONTRE_UN_MUR =
-  /^furniture\/(?!.*(table|chaise|piano|plante|globe|tapis|lustre|candélabre|caisses|tonneau|statue|ours))/
+  /^furniture\/(?!.*(table\b|chaise|piano|plante|globe|tapis|lustre|candélabre|caisses|tonneau|statue|ours))/
 
 function fautes(cle: string, faire: FinalModels[string]): string[] {
   const trouvees = new Set<string>()
@@ -27,6 +29,8 @@ function fautes(cle: string, faire: FinalModels[string]): string[] {
         trouvees.add(`${variant}: ${materiaux} hangs at ${centre}`)
     for (const { quoi, ou } of plansConfondus(faces, CONTRE_UN_MUR.test(cle)))
       trouvees.add(`${variant}: ${quoi} flicker at ${ou}`)
+    for (const { quoi, ou, oeil } of dosVisibles(faces, CONTRE_UN_MUR.test(cle)))
+      trouvees.add(`${variant}: ${quoi} has no inside at ${ou}, seen from ${oeil}`)
   }
   return [...trouvees]
 }

@@ -1,4 +1,5 @@
 // What belongs to everybody, or to the Ashfords: the road, the sawmill, the farm, the green, the parish, the park.
+import { lerp, smoothstep } from '../../../src/shared/maths'
 import { pick, rngOf } from '../../../src/shared/random'
 import { polylineDistance, toBuildingLocal } from '../../../src/world/geo'
 import { type Chantier, cercle, dans, jalons } from '../chantier'
@@ -230,6 +231,8 @@ export function domaine(lieu: Chantier): void {
     rot: 270,
   })
   lieu.pose('door', { name: 'Ashford Tomb', ...tombeau.en(0, 4), rot: 90 })
+  // its graves lie beyond the level ground that a house has
+  terrasse(lieu, 64, 62, 10.5)
   tombeau.garnir(
     ['tombe:1', -6, 3],
     ['tombe:0', -8.4, 2.6],
@@ -257,6 +260,8 @@ export function domaine(lieu: Chantier): void {
   )
   lieu.pose('path', { kind: 'sentier', width: 2, pts: ligne(69.5, 62, 86, 66, AXE, 64, 124, 66, 140, 62) })
   lieu.pose('path', { kind: 'sentier', width: 1.8, pts: ligne(77.5, 31.5, 72, 31, 71, 44, 86, 52, AXE, 53) })
+  // the slope would fill half of the basin
+  terrasse(lieu, 117, 57, 4.6)
   planter(
     lieu,
     ['puits:1', 117, 57, 200],
@@ -268,6 +273,12 @@ export function domaine(lieu: Chantier): void {
     planter(lieu, ['mort', x, 74, 3 * x, 1.3], ['mort', x + (x - AXE) * 0.7, 70, x, 1.1])
   for (const pts of [ligne(98, 57, 84, 57, 84, 62), ligne(126, 50, 132, 50, 132, 60), ligne(76, 70, 76, 77)])
     lieu.pose('fence', { ...CLOTURES.haie, height: 1.6, pts })
+}
+
+/** Levels the ground on a slope as far as `r`, and eases it into what lies round it. */
+function terrasse(lieu: Chantier, cx: number, cy: number, r: number): void {
+  const niveau = lieu.hauteur(cx, cy)
+  lieu.relief((x, y, h) => lerp(niveau, h, smoothstep(r, r + 5, Math.hypot(x - cx, y - cy))))
 }
 
 /** Weeds come up where no foot and no scythe goes: along the fences and the verges. */

@@ -43,7 +43,7 @@ export function buildCart(overturned: boolean): Group {
     wisp.translate(uniform(random, -0.65, 0.65), uniform(random, 0.775, 0.785), uniform(random, -1.1, 1.1))
     cart.add(wisp, accColor('paille', '#a08850', { roughness: 1 }))
   }
-  return cart.finish('charrette', { r: 1.3 })
+  return cart.finish('charrette', { r: 1.3, wheels: { front: -1.2, rear: 1.2, track: 2 * WHEEL.x } })
 }
 
 /** On its right side, in the middle of its obstacle, with planks leaning at its front. */

@@ -245,9 +245,9 @@ function bucket(well: Assembly): void {
   const { x, z } = BUCKET
   const staved = (shape: BufferGeometry) =>
     ribbed(shape, angle => 1 + 0.03 * Math.abs(Math.sin(7 * angle))).translate(x, COPING + 0.135, z)
-  const staves = () => new CylinderGeometry(0.15, 0.125, 0.27, 14, 1, true)
-  // open, with an inside: a lid would hide the water
-  const inside = staves().scale(-0.92, 1, 0.92)
+  const staves = (brim = 0.15) => new CylinderGeometry(brim, 0.125, 0.27, 14, 1, true)
+  // open, with an inside that meets the brim: a lid would hide the water
+  const inside = staves(0.15 / 0.92).scale(-0.92, 1, 0.92)
   well.addAll(planks('seau', 1381, 0.9), { y1: 1.3 }, staved(staves()), staved(inside))
   well.raw(disc(0.137, 14).translate(x, 1.12, z), accGlow('eau-seau', '#0c1012'))
   const bail = Array.from({ length: 11 }, (_, k): Triple => {

@@ -25,7 +25,7 @@ export function buildPalisade({ lod = false }: ModelOptions = {}): Group {
     palisadePost(materials, post.k, post.r, post.h, post.tip, postMatrix(post), { far: lod }),
   )
   for (const y of RAIL_HEIGHTS) {
-    parts.push(...halfLogRail(materials, 2, railSeed(y), at(0, y, RAIL_Z)))
+    parts.push(...halfLogRail(materials, 2, railSeed(y), at(0, y, RAIL_Z), { face: !lod }))
     if (lod) continue
     for (const { k, x } of posts) if (k % 2 === 0) parts.push(ropeLashing(materials, k, at(x, y, LASHING_Z)))
   }

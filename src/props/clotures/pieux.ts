@@ -1,6 +1,7 @@
 // The pieces of a log palisade, whole and broken. A section runs along x; its rails are behind, at −z.
 import {
   type BufferGeometry,
+  CircleGeometry,
   ConeGeometry,
   CylinderGeometry,
   Euler,
@@ -216,7 +217,7 @@ export function halfLogRail(
   length: number,
   seed: number,
   matrix: Matrix4,
-  { face = false, ends = [] }: { face?: boolean; ends?: readonly number[] } = {},
+  { face = true, ends = [] }: { face?: boolean; ends?: readonly number[] } = {},
 ): Part[] {
   const shell = new CylinderGeometry(0.08, 0.08, length, 6, 1, true, Math.PI / 2, Math.PI).rotateZ(
     Math.PI / 2,
@@ -229,6 +230,15 @@ export function halfLogRail(
         seed: seed + 1,
         uvScale: [length / 2, 0.2],
       }),
+      ...[-1, 1].map(end =>
+        shaded(
+          new CircleGeometry(0.08, 6, (-end * Math.PI) / 2, Math.PI)
+            .rotateY((end * Math.PI) / 2)
+            .translate((end * length) / 2, 0, 0),
+          cut,
+          { dark: 0.75, seed: seed + 1 },
+        ),
+      ),
     )
   const random = rng(seed + 2)
   for (const end of ends) {

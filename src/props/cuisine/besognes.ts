@@ -49,7 +49,7 @@ const PROFILES = {
   mortar: [[0.001, 0], [0.07, 0], [0.085, 0.05], [0.08, 0.1], [0.07, 0.1], [0.055, 0.03], [0.001, 0.025]],
 } as const
 // biome-ignore format: a route
-const LADLE_HANDLE: Route = [[-0.06, 0.912, -0.16], [0.08, 0.916, -0.2], [0.2, 0.93, -0.22]]
+const LADLE_HANDLE: Route = [[-0.06, 0.93, -0.16], [0.08, 0.912, -0.2], [0.2, 0.907, -0.22]]
 
 const flour = () => facetedMaterial('farine', '#d8d0bc', 1)
 

@@ -1,9 +1,10 @@
 // The pantry's shelf of preserves. In its second state jars are missing, and one has burst and run to the floor.
 
-import { CylinderGeometry, type Group, type Material, PlaneGeometry } from 'three'
+import { CylinderGeometry, type Group, type Material, PlaneGeometry, type Vector3 } from 'three'
 import { TAU } from '../../shared/maths'
 import { pick, rng } from '../../shared/random'
 import { SIDES } from '../assises/formes'
+import { displaceVertices } from '../final'
 import {
   type FurnitureBuilder,
   finishFurniture,
@@ -36,10 +37,10 @@ const PRESERVE_LABELS = 13
 const PROFILES = {
   burstOnShelf: [[0.001, 0], [0.042, 0.002], [0.045, 0.012], [0.045, 0.1], [0.036, 0.11], [0.035, 0.12]],
   burstOnFloor: [[0.001, 0], [0.045, 0.002], [0.05, 0.012], [0.05, 0.07]],
-  lid: [[0.034, 0], [0.036, 0.02], [0.034, 0.024], [0.001, 0.026]],
+  lid: [[0.001, 0.004], [0.034, 0], [0.036, 0.02], [0.034, 0.024], [0.001, 0.026]],
 } as const
 // biome-ignore format: a route
-const RUN: Route = [[0.205, 0.5, -0.303], [0.2, 0.33, -0.304], [0.195, 0.14, -0.303]]
+const RUN: Route = [[0.205, 0.5, -0.303], [0.2, 0.33, -0.304], [0.195, 0.14, -0.303], [0.195, 0.127, -0.296]]
 
 /** Its back lies on z = 0. */
 export function buildJarShelf(variant: number): Group {
@@ -91,13 +92,12 @@ function addShelfCrock(b: FurnitureBuilder, x: number, y: number, r: number, h: 
 function addShelfSpill(b: FurnitureBuilder, syrup: Material): void {
   const burst = partialLathe(PROFILES.burstOnShelf, 8, 0, 0.8 * TAU)
   smooth(b, burst.applyMatrix4(poseMatrix(0.28, 0.57, -0.17, 0.4, 0, PI / 2)), jarGlassMaterial())
-  smooth(
-    b,
-    lobedDisc(0.14, 9211, { n: 22, rough: 0.5, sx: 1.3, sz: 0.9 }).translate(0.22, 0.5265, -0.2),
-    syrup,
-  )
-  smooth(b, lobedDisc(0.09, 9214, { n: 18, rough: 0.5 }).translate(0.18, 0.1265, -0.25), syrup)
-  addDrips(b, 0.2, 0.55, -0.3, 5, 9212, syrup, 0.07)
+  const upTo = (edge: number) => (p: Vector3) => p.setZ(Math.max(p.z, edge))
+  const upper = lobedDisc(0.14, 9211, { n: 22, rough: 0.5, sx: 1.3, sz: 0.9 }).translate(0.22, 0.5265, -0.2)
+  smooth(b, displaceVertices(upper, upTo(-0.3)), syrup)
+  const lower = lobedDisc(0.09, 9214, { n: 18, rough: 0.5 }).translate(0.18, 0.1265, -0.25)
+  smooth(b, displaceVertices(lower, upTo(-0.3)), syrup)
+  addDrips(b, 0.2, 0.5265, -0.3, 5, 9212, syrup, 0.07)
   addDrips(b, 0.18, 0.125, -0.3, 4, 9213, syrup)
   smooth(
     b,
@@ -151,7 +151,9 @@ function addWreckage(b: FurnitureBuilder): void {
     const start = TAU * R()
     const shard = new CylinderGeometry(0.05, 0.05, 0.02 + 0.04 * R(), 3, 1, true, start, 0.4 + 0.5 * R())
     shard.rotateX(3 * R()).rotateY(3 * R())
-    smooth(b, shard.translate((R() - 0.3) * 0.8, 0.01, -0.45 - 0.4 * R()), glass)
+    shard.computeBoundingBox()
+    const lying = 0.004 - shard.boundingBox!.min.y
+    smooth(b, shard.translate((R() - 0.3) * 0.8, lying, -0.45 - 0.4 * R()), glass)
   }
   const apricot = bitsMaterial('abricots', PRESERVES.abricots.bits[0])
   for (let k = 0; k < 6; k++)

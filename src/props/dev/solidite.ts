@@ -1,6 +1,6 @@
-// Looks for what no eye should catch on a model: pieces that hang free, faces of two materials in one plane, and the
-// backs of faces that are drawn from one side only. The test of the registries runs it over every model.
-import { Box3, FrontSide, type Material, type Mesh, type Object3D, Ray, Triangle, Vector3 } from 'three'
+// Looks for what no eye should catch on a model: pieces that hang free, and faces of two materials in one plane.
+// The test of the registries runs it over every model.
+import { Box3, type Material, type Mesh, type Object3D, Ray, Triangle, Vector3 } from 'three'
 import type { ModelInfo, Triple } from '../../world/types'
 
 /** Metres: what is closer touches, and how far over the ground the lowest may begin. */
@@ -13,9 +13,9 @@ const MEME_PLAN = 2e-4
 const TACHE = 1e-3
 /** Pixels of a look at the model from one side, and the height from which one looks. */
 const PIXELS = 200
-const YEUX = 1.6
+export const YEUX = 1.6
 
-interface Face {
+export interface Face {
   a: Vector3
   b: Vector3
   c: Vector3
@@ -30,7 +30,7 @@ export interface Morceau {
   materiaux: string[]
 }
 
-const arrondi = (v: Vector3): Triple => v.toArray().map(x => Math.round(1000 * x) / 1000) as Triple
+export const arrondi = (v: Vector3): Triple => v.toArray().map(x => Math.round(1000 * x) / 1000) as Triple
 
 export function facesDe(modele: Object3D): Face[] {
   const faces: Face[] = []
@@ -90,7 +90,7 @@ export function morceauxEnLair(faces: readonly Face[], { hang, wall }: ModelInfo
 }
 
 /** Faces that hang together by their corners. */
-function soudes(faces: readonly Face[]): Lot[] {
+export function soudes(faces: readonly Face[]): Lot[] {
   const groupes = new Groupes(faces.length)
   const coins = new Map<string, number>()
   for (const [f, { a, b, c }] of faces.entries()) {
@@ -152,7 +152,7 @@ class Groupes {
   }
 }
 
-const coinsDe = ({ a, b, c }: Face) => [a, b, c]
+export const coinsDe = ({ a, b, c }: Face) => [a, b, c]
 
 function seTouchent(l: Lot, m: Lot): boolean {
   const commun = l.boite.clone().expandByScalar(TOUCHE).intersect(m.boite.clone().expandByScalar(TOUCHE))
@@ -303,7 +303,7 @@ interface Regard {
  * Looks at the model from around, as far as somebody can who stands before it: not from behind a wall, on nothing high
  * from above, and on nothing low from below.
  */
-export function regarder(faces: readonly Face[], contreUnMur = false): Regard[] {
+function regarder(faces: readonly Face[], contreUnMur = false): Regard[] {
   const angles = contreUnMur ? [-70, -35, 0, 35, 70] : [0, 60, 120, 180, 240, 300]
   return angles.flatMap(angle => {
     const t = (angle * Math.PI) / 180
@@ -362,23 +362,4 @@ function regard(faces: readonly Face[], direction: Vector3, bas: number, haut: n
     if (f >= 0 && (y < bas || y > haut)) vues[k] = -1
   }
   return { vers, pixel, faces: vues }
-}
-
-/** Backs of one-sided faces that are the nearest thing, by material: the worst look, in square centimetres. */
-export function enversVisibles(faces: readonly Face[], regards: readonly Regard[]): Tache[] {
-  const pires = new Map<string, Tache>()
-  for (const { vers, pixel, faces: vues } of regards) {
-    const ici = new Map<string, Tache>()
-    for (const f of vues) {
-      if (f < 0) continue
-      const { mat, n, a } = faces[f]
-      if (mat.side !== FrontSide || n.dot(vers) <= 0.05 || mat.transparent) continue
-      const deja = ici.get(mat.name)
-      const cm2 = 1e4 * pixel * pixel
-      if (deja) deja.cm2 += cm2
-      else ici.set(mat.name, { quoi: mat.name, ou: arrondi(a), cm2 })
-    }
-    for (const [nom, tache] of ici) if (tache.cm2 > (pires.get(nom)?.cm2 ?? 0)) pires.set(nom, tache)
-  }
-  return [...pires.values()].filter(({ cm2 }) => cm2 > 30)
 }

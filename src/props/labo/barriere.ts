@@ -1,16 +1,17 @@
 // What cordons the site off: mesh panels on concrete feet, the signs that hang on them, and the numbered markers
 // where fragments lay.
 
-import { Float32BufferAttribute, type Group, type Texture, type Vector3 } from 'three'
-import { type Context2D, fillRect } from '../../shared/canvas'
+import { Float32BufferAttribute, type Group, MeshStandardMaterial, type Texture, type Vector3 } from 'three'
+import { type Context2D, canvas2d, fillRect } from '../../shared/canvas'
 import { TAU } from '../../shared/maths'
 import { hashStr, rng } from '../../shared/random'
+import { canvasTexture } from '../../shared/texture'
 import type { MapItem, MapWorld, Triple } from '../../world/types'
 import { mergeByMaterial } from '../final'
 import { plane, QUARTER, range, SIDES, triangles } from '../vehicules/formes'
-import { fitFont, tiling, write } from '../vehicules/textures'
+import { fitFont, write } from '../vehicules/textures'
 import { labBuilder, Site } from './kit'
-import { labMaterial, labSurface, TWO_SIDED } from './matieres'
+import { labMaterial, labNamed, labSurface, TWO_SIDED } from './matieres'
 import { cachedCanvasTexture } from './textures'
 
 const CARD = { w: 0.16, h: 0.2, lean: 0.32 }
@@ -48,11 +49,10 @@ export function buildEvidenceMarker(number: number): Group {
 }
 
 export function buildMeshBarrier(): Group {
-  const wires = { color: '#b9bfc1', alphaTest: 0.5, metalness: 0.6, map: wireTexture(), ...TWO_SIDED }
   const { parts, add, beam, box } = labBuilder(hashStr('heras'), 2.2, {
     cadre: labMaterial('heras', '#a9afb1', 0.38, 0.65),
     plot: labMaterial('plot', '#7d7f7a', 0.95),
-    grillage: labSurface('grillage-v', 0.4, wires),
+    grillage: wireMaterial(),
   })
   const shoulder = POST - 0.1
   for (const s of SIDES) beam([POST * s, 0.12, 0], [POST * s, 2.02, 0], 0.021, 'cadre', 6)
@@ -80,12 +80,25 @@ function foldedMesh() {
   return triangles(corners).setAttribute('uv', new Float32BufferAttribute(uv, 2))
 }
 
-function wireTexture(): Texture {
-  const texture = cachedCanvasTexture('grillage-v', 16, 16, ctx => {
+/** Blended, since wires that are drawn or not drawn make moiré arcs from afar: there it becomes a thin veil. */
+function wireMaterial() {
+  return labNamed('grillage-v', () => {
+    const { canvas, ctx } = canvas2d(16, 16)
+    fillRect(ctx, '#000000', 0, 0, 16, 16)
     for (const wire of range(4)) fillRect(ctx, '#ffffff', 4 * wire, 0, 1, 16)
     fillRect(ctx, '#ffffff', 0, 0, 16, 1)
+    return new MeshStandardMaterial({
+      color: '#b9bfc1',
+      alphaMap: canvasTexture(canvas, { repeat: true, data: true, name: 'labo:grillage-v' }),
+      transparent: true,
+      depthWrite: false,
+      forceSinglePass: true,
+      roughness: 0.4,
+      metalness: 0.6,
+      envMapIntensity: 0,
+      ...TWO_SIDED,
+    })
   })
-  return tiling(texture)
 }
 
 /** On every third panel from the second, and on both its faces. */

@@ -115,6 +115,8 @@ function veinedRock(name: string, emissiveIntensity: number): Material {
       emissiveMap: meteorGlow(),
       emissiveIntensity,
       bumpScale: 10.5,
+      // its crust overhangs the notches
+      side: DoubleSide,
     }),
   )
 }

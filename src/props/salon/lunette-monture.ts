@@ -34,7 +34,7 @@ const POLE = vec([0, Math.sin(0.76), Math.cos(0.76)])
 const HOURS = ['XII', 'I', 'II', 'III', 'IV', 'V', 'VI', 'VII', 'VIII', 'IX', 'X', 'XI']
 // biome-ignore format: profiles
 const PROFILES = {
-  spare: [[0.012, 0], [0.012, 0.05], [0.018, 0.055], [0.018, 0.07]],
+  spare: [[0.012, 0], [0.012, 0.05], [0.018, 0.055], [0.018, 0.07], [0, 0.066]],
   head: [[0.17, 0], [0.17, 0.03], [0.14, 0.05], [0.12, 0.08], [0.12, 0.1]],
 } satisfies Record<string, Profile>
 

@@ -34,7 +34,7 @@ import {
 const SLOTS = [-0.52, -0.26, 0, 0.26, 0.52]
 const EMPTY = 0.26
 // biome-ignore format: a profile
-const MOULDING: Profile = [[0, 0], [0.02, 0], [0.02, 0.015], [0.035, 0.03], [0.035, 0.045], [0, 0.045]]
+const MOULDING: Profile = [[0, 0], [0.02, 0], [0.02, 0.015], [0.035, 0.03], [0.035, 0.045], [0, 0.045], [0, 0]]
 
 const felt = coloured('feutre-vert', '#1e3a26', 1)
 const darkOak = coloured('chêne-sombre', '#2a1a0e', 0.6)

@@ -25,7 +25,7 @@ const SCRIPT = '"Z003", "URW Chancery L", "Apple Chancery", "Segoe Script", "Bru
 // biome-ignore format: profiles
 const PROFILES = {
   cornice: [[0, 0], [0.01, 0], [0.025, 0.02], [0.05, 0.04], [0.05, 0.06], [0, 0.06]],
-  bell: [[0.001, 0], [0.012, 0.004], [0.022, 0.02], [0.026, 0.04], [0.036, 0.055], [0.038, 0.06], [0.03, 0.06]],
+  bell: [[0.001, 0], [0.012, 0.004], [0.022, 0.02], [0.026, 0.04], [0.036, 0.055], [0.038, 0.06], [0.032, 0.06], [0.022, 0.04], [0.017, 0.02], [0.001, 0.008]],
 } satisfies Record<string, Profile>
 
 const labels = textured('étiquettes-sonnettes', bellLabelsTexture, 0.8)

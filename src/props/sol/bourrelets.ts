@@ -6,10 +6,12 @@ import {
   type Group,
   type Material,
   Mesh,
+  type MeshLambertMaterialParameters,
 } from 'three'
 import { clamp, lerp, mod, TAU } from '../../shared/maths'
 import { type Generator, rngOf } from '../../shared/random'
 import { placementMatrix } from '../../world/geo'
+import { applyRetroSnap } from '../../world/render/snap'
 import { fbm } from '../../world/textures/tex'
 import { churnTex, groundTex } from '../../world/textures/textures'
 import type { MapWorld, SoilRim } from '../../world/types'
@@ -19,11 +21,11 @@ import {
   finalMaterial,
   mergeByMaterial,
   outdoorMatteMaterial,
-  outdoorRoughMaterial,
+  rainWetPatch,
 } from '../final'
 import { geodesicSphere, passModel, surfaceNoise, triangleSoup } from '../vegetation/formes'
 import { reddened, redness } from './rougeur'
-import { gridIndex } from './terrain'
+import { GROUND_REPEAT, gridIndex } from './terrain'
 
 const DECAL = { rings: 5, sides: 18, lift: 0.035 }
 const SECTORS = 24
@@ -145,10 +147,18 @@ function buildClod(): Group {
     .scale(1, 0.55, 1)
     .translate(0, 0.02, 0)
   const geo = bakeVertexShade(lump, { y0: -0.1, y1: 0.1, dark: 0.6, seed: 5, uvScale: 0.5 })
-  const mat = finalMaterial('final:motte', () => outdoorRoughMaterial(groundTex('terre')))
-  const clod = mergeByMaterial([{ geo, mat }], 'motte')
+  const clod = mergeByMaterial([{ geo, mat: earthMaterial('final:motte') }], 'motte')
   clod.userData.noPick = true
   return clod
+}
+
+/** Matte like the terrain: with a gloss, wet mounds would lie there like pale slabs in the moonlight. */
+function earthMaterial(name: string, look: MeshLambertMaterialParameters = {}): Material {
+  return finalMaterial(name, () => {
+    const material = applyRetroSnap(outdoorMatteMaterial(groundTex('terre'), look))
+    material.userData.ps1 = true
+    return rainWetPatch(material)
+  })
 }
 
 function moundsOf(list: readonly SoilRim[]): Mound[] {
@@ -169,20 +179,25 @@ function raiseMounds(world: MapWorld, mounds: readonly Mound[]): void {
   const sheet = emptySheet()
   for (const mound of mounds) {
     sheet.index.push(...gridIndex(CROSS_SECTION.length, SECTORS + 1, sheet.positions.length / 3))
-    CROSS_SECTION.forEach(([foot, wide, high], row) => {
+    CROSS_SECTION.forEach(([foot, wide, high]) => {
       for (let k = 0; k <= SECTORS; k++) {
         const [i, angle] = [k % SECTORS, (k / SECTORS) * TAU]
         const distance = mound.profile[i] * foot + mound.width * wide * mound.bumps[i]
         const [x, z] = [mound.x + Math.cos(angle) * distance, mound.z + Math.sin(angle) * distance]
         sheet.positions.push(x, heightAt(x, z) + mound.height * high * mound.bumps[i], z)
-        sheet.uvs.push((k / SECTORS) * mound.mean * 2.4, 0.25 * row)
+        // as the terrain has it: wrapped round, the earth's grain would look like planks
+        sheet.uvs.push(x / GROUND_REPEAT, z / GROUND_REPEAT)
       }
     })
   }
   const geometry = bakeVertexShade(geometryOf(sheet), { y0: -2, y1: 1, dark: 0.75, seed: 7 })
-  const earth = finalMaterial('final:bourrelet', () =>
-    outdoorRoughMaterial(groundTex('terre'), { side: DoubleSide }),
-  )
+  const [{ position, color }, red] = [geometry.attributes, redness(world)]
+  for (let i = 0; i < position.count; i++) {
+    const p = red(position.getX(i), position.getZ(i))
+    const [r, g, b] = [color.getX(i), color.getY(i), color.getZ(i)]
+    color.setXYZ(i, r * (1 + 0.5 * p), g * (1 - 0.5 * p), b * (1 - 0.55 * p))
+  }
+  const earth = earthMaterial('final:bourrelet', { side: DoubleSide })
   addGroundMesh(world, 'bourrelet de terre', geometry, earth)
   world.walkAt = (x, z) => {
     let highest = 0

@@ -25,6 +25,7 @@ import {
   poolGeometry,
   QUARTER,
   RAW,
+  remapUv,
   SIDES,
   shifted,
   times,
@@ -124,7 +125,10 @@ function addWireFence(parts: Collector, [ax, az, bx, bz]: readonly number[]): vo
   const at = (t: number, y: number): Triple => [lerp(ax, bx, t), y, lerp(az, bz, t)]
   const length = Math.hypot(bx - ax, bz - az)
   const wire = new PlaneGeometry(length, 1).rotateY(Math.atan2(az - bz, bx - ax)).translate(...at(0.5, 0.52))
-  parts.add(wire, hexWireMaterial(), { uv: [3.2 * length, 3.2] })
+  parts.add(
+    remapUv(wire, (u, v) => [3.2 * length * u, 3.2 * v]),
+    hexWireMaterial(),
+  )
   parts.branch(at(0, 1.04), at(1, 1.04), 0.022, 0.02, { bend: 0.015, uv: [1, 2 * length] })
   parts.plank(at(0, 0.06), at(1, 0.06), 0.12, 0.02, TIMBER)
   const bays = Math.round(length / 0.9)

@@ -84,7 +84,7 @@ export const BRIC_MATERIALS = {
   jute: () => bricSurface('final:bric:jute', juteTex),
   meat: () => bricSurface('final:bric:chair', fleshTex, { roughness: 0.4 }),
   bone: () => bricColorMaterial('os', '#d2c6a6', { roughness: 0.6 }),
-  rope: () => bricMatte('corde', '#8a7a56'),
+  rope: () => bricColorMaterial('corde', '#8a7a56', { roughness: 1, side: DoubleSide }),
   red: () => bricColorMaterial('robe-rouge', '#6a1210', { roughness: 0.95, side: DoubleSide }),
   wax: () => bricColorMaterial('cire', '#f4efe4', { roughness: 0.62 }),
   dark: () => bricMatte('sombre', '#16120e'),
@@ -122,13 +122,21 @@ export function paintedSteelMaterial(colour: string, roughness = 0.55, metalness
   return bricSurface(`final:bric:fut:${colour}`, () => drumTex(colour), { roughness, metalness })
 }
 
+/** Blended: cut out, its wires would be a flicker of dots from a few steps away. */
 export function hexWireMaterial(): Material {
-  return bricCardMaterial('final:bric:grillage-hex', hexWireTex(), {
-    vertexColors: false,
-    alphaTest: 0.4,
-    roughness: 0.5,
-    metalness: 0.5,
-  })
+  return finalMaterial('final:bric:grillage-hex', () =>
+    bricLitMaterial({
+      color: '#b4b6b0',
+      alphaMap: hexWireTex(),
+      vertexColors: false,
+      transparent: true,
+      depthWrite: false,
+      forceSinglePass: true,
+      side: DoubleSide,
+      roughness: 0.5,
+      metalness: 0.5,
+    }),
+  )
 }
 
 export function soakedBloodMaterial(kind: 0 | 1 = 0): Material {

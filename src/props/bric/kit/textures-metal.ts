@@ -1,11 +1,13 @@
 // The metals of the yards, and what burns in them or rolls on them.
 
-import { RepeatWrapping, type Texture } from 'three'
+import type { Texture } from 'three'
+import { canvas2d, fillRect } from '../../../shared/canvas'
 import type { Point } from '../../../shared/shapes'
+import { canvasTexture } from '../../../shared/texture'
 import { fbmSpec, registerPainterMode } from '../../../world/textures/painter'
 import type { Noise, Painter, Rgb } from '../../../world/textures/tex'
 import { lerpRgb, parseHexColor } from '../../manoir-tex/couleurs'
-import { canvasTex, noisyTex, strokePath, tracePolyline } from './peinture'
+import { noisyTex, strokePath, tracePolyline } from './peinture'
 
 const SMALL: Point = [32, 32]
 const DRUM_NOISES = [fbmSpec(2931, 4, 3), fbmSpec(2932, 16, 2), fbmSpec(2933, 3, 3)]
@@ -120,16 +122,16 @@ vec4 peindre_fut(int x, int y, float u, float v) {
 }`,
 )
 
+/** Where there is wire; only its green is read. With mipmaps, so that it thins out from afar. */
 export function hexWireTex(): Texture {
-  const texture = canvasTex('grillage hexagonal', 32, 32, ctx => {
-    for (let row = -1; row <= 5; row++) {
-      for (let column = -1; column <= 4; column++) {
-        const [x, y] = [8 * column + 4 * (row & 1), 7 * row]
-        tracePolyline(ctx, [x, y + 7], [x, y + 2], [x + 4, y], [x + 8, y + 2])
-        strokePath(ctx, '#b4b6b0', 1)
-      }
+  const { canvas, ctx } = canvas2d(32, 32)
+  fillRect(ctx, '#000000', 0, 0, 32, 32)
+  for (let row = -1; row <= 5; row++) {
+    for (let column = -1; column <= 4; column++) {
+      const [x, y] = [8 * column + 4 * (row & 1), 7 * row]
+      tracePolyline(ctx, [x, y + 7], [x, y + 2], [x + 4, y], [x + 8, y + 2])
+      strokePath(ctx, '#ffffff', 1)
     }
-  })
-  texture.wrapS = texture.wrapT = RepeatWrapping
-  return texture
+  }
+  return canvasTexture(canvas, { repeat: true, data: true, name: 'grillage hexagonal' })
 }

@@ -1,11 +1,11 @@
 // A red paraffin lantern on an iron crook. Its flame glows, but asks for no light.
 
-import type { Group } from 'three'
+import { DoubleSide, type Group } from 'three'
 import { candleFlameGeometry, candleFlameMaterial } from '../../../effects/air/flammes'
 import { TAU } from '../../../shared/maths'
 import {
   around,
-  bricMatte,
+  bricColorMaterial,
   bricParts,
   finishBricModel,
   hoop,
@@ -27,7 +27,7 @@ const PROFILES = {
   globe: [[0.045, 0.075], [0.065, 0.11], [0.072, 0.16], [0.062, 0.21], [0.04, 0.25]],
   soot: [[0.065, 0.2], [0.06, 0.218], [0.047, 0.245]],
   wire: [[0.05, 0.078], [0.075, 0.12], [0.08, 0.165], [0.068, 0.215], [0.045, 0.252]],
-  top: [[0.04, 0.25], [0.07, 0.262], [0.075, 0.272], [0.05, 0.29], [0.03, 0.31], [0.03, 0.33], [0.045, 0.34], [0, 0.35]],
+  top: [[0, 0.262], [0.04, 0.25], [0.07, 0.262], [0.075, 0.272], [0.05, 0.29], [0.03, 0.31], [0.03, 0.33], [0.045, 0.34], [0, 0.35]],
   guard: [[0.088, 0.04], [0.1, 0.12], [0.1, 0.27], [0.06, 0.3]],
 } as const
 // biome-ignore format: paths
@@ -61,7 +61,11 @@ function addLantern(lantern: SubAssembly): void {
       paint,
     )
   lantern.add(revolveProfile(PROFILES.globe, 14), lanternGlassMaterial())
-  lantern.add(revolveProfile(PROFILES.soot, 14), bricMatte('suie', '#1c1612'), { dark: 1 })
+  lantern.add(
+    revolveProfile(PROFILES.soot, 14),
+    bricColorMaterial('suie', '#1c1612', { roughness: 1, side: DoubleSide }),
+    { dark: 1 },
+  )
   for (const angle of sixths)
     lantern.tube(
       PROFILES.wire.map(([r, y]) => around(angle + 0.3, r + 0.006, y)),

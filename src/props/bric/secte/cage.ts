@@ -1,13 +1,13 @@
 // The sect's cage of lashed branches: open and empty but for a few bones, or tied shut on its prisoner.
 
-import { type Group, TorusGeometry, Vector3 } from 'three'
+import { DoubleSide, type Group, TorusGeometry, Vector3 } from 'three'
 import { lerp, TAU } from '../../../shared/maths'
 import { UP } from '../../../shared/space'
 import type { ModelInfo } from '../../../world/types'
 import {
   around,
   branchGeometry,
-  bricMatte,
+  bricColorMaterial,
   bricParts,
   type Collector,
   finishBricModel,
@@ -39,7 +39,7 @@ const WALLS: NonNullable<ModelInfo['segs']> = [
 const RAILS = [0.15, 1.75]
 const LINTEL = 1.42
 
-const cord = () => bricMatte('corde-cage', '#7a6a48')
+const cord = () => bricColorMaterial('corde-cage', '#7a6a48', { roughness: 1, side: DoubleSide })
 
 export function buildBranchCage(variant: number): Group {
   const parts = bricParts(4300 + variant)

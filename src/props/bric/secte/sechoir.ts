@@ -91,7 +91,7 @@ function addPelt(frame: SubAssembly): void {
       lace([0.32 * side, PELT_Y + 0.42 * up, 0], [0.53 * side, PELT_Y + 0.68 * up, 0.02])
   for (const t of [-0.3, 0.05, 0.35]) {
     const y = PELT_Y + 0.44 * Math.sin(t)
-    for (const side of SIDES) lace([0.28 * side * Math.cos(t), y, 0], [0.53 * side, y + 0.02, 0.02])
+    for (const side of SIDES) lace([0.25 * side * Math.cos(t), y, 0], [0.53 * side, y + 0.02, 0.02])
   }
   lace([0, 1.63, 0], [0.02, 1.73, 0.03])
   lace([0, 0.55, 0], [-0.02, 0.37, 0.03])
