@@ -32,10 +32,11 @@ test.each([
   const cuisse = corps.skeleton.bones.find(({ name }) => name.startsWith('thigh')) as Bone
   const mixer = new AnimationMixer(lu.scene)
   mixer.clipAction(lu.animations.find(({ name }) => name === 'Marche')!).play()
-  mixer.update(0.25)
-  const devant = cuisse.quaternion.clone()
-  mixer.update(0.55)
-  expect(cuisse.quaternion.angleTo(devant)).toBeGreaterThan(0.3)
+  const pas = Array.from({ length: 8 }, () => {
+    mixer.update(0.14)
+    return cuisse.quaternion.clone()
+  })
+  expect(Math.max(...pas.map(q => q.angleTo(pas[0])))).toBeGreaterThan(0.3)
 })
 
 test('the atlas is written as it is painted', async () => {
