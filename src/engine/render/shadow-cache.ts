@@ -23,8 +23,6 @@ import type { ShadowCache } from '../types'
 
 /** Frames without a change after which a thing counts as standing still. */
 export const SHADOW_CALM_FRAMES = 45
-/** So many times as long it has to be once it has moved again: what opens and closes would halt the game each time. */
-const DISTRUST = 4
 /** Static parts drawn anew in one frame; a lamp's first doesn't wait for its turn. */
 const REBUILDS = 1
 /** Metres beyond a lamp's range. */
@@ -46,8 +44,6 @@ interface Watch {
   mat: Material | Material[]
   stat: boolean
   calme: number
-  /** How long it has to be. */
-  attente: number
   /** Passes in which it came to stand still, and in which it was last met. */
   depuis: number
   vu: number
@@ -329,13 +325,10 @@ class LayeredShadows implements ShadowCache {
       const { stat } = watch
       watch.stat = false
       watch.calme = 0
-      if (stat) {
-        watch.attente *= DISTRUST
-        this.invalidate(caster, watch)
-      }
+      if (stat) this.invalidate(caster, watch)
       note(watch, caster, visible)
       if (stat) this.invalidate(caster, watch)
-    } else if (!watch.stat && canStandStill(caster) && ++watch.calme >= watch.attente) {
+    } else if (!watch.stat && canStandStill(caster) && ++watch.calme >= SHADOW_CALM_FRAMES) {
       watch.stat = true
       watch.depuis = this.pass
       this.invalidate(caster, watch)
@@ -401,7 +394,6 @@ const newWatch = (): Watch => ({
   mat: null as never,
   stat: false,
   calme: 0,
-  attente: SHADOW_CALM_FRAMES,
   depuis: 0,
   vu: 0,
 })

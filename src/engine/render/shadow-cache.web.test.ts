@@ -126,10 +126,7 @@ it('draws anew only for the lamps that a change reaches, one in a frame', () => 
   expect(valid()).toEqual([true, true, true, true])
   expect(compare().different).toBe(0)
 
-  // what has moved once has to stand still for longer
   frames(SHADOW_CALM_FRAMES)
-  expect(cache.stats).toMatchObject({ fixes: 6, mobiles: 2 })
-  frames(3 * SHADOW_CALM_FRAMES)
   expect(cache.stats).toMatchObject({ fixes: 7, mobiles: 1 })
 
   furniture[5].removeFromParent()
