@@ -28,8 +28,8 @@ import { damp } from '../../shared/maths'
 import { readStoredText, writeStoredText } from '../../shared/storage'
 import type { Viewport } from '../../world/render/viewport'
 import type * as T from '../types'
+import { tellLampsPlainly, type UniformNode } from './lamp-uniforms'
 import { compileScene, type Program, waitForPrograms } from './programs'
-import { tellLampsPlainly, type UniformNode } from './uniforms'
 
 export const DOF_APERTURE = 0.0028
 export const DOF_MAX_BLUR = 0.014

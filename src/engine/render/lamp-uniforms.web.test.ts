@@ -11,8 +11,8 @@ import {
   WebGLRenderer,
 } from 'three'
 import { expect, it } from 'vitest'
+import { tellLampsPlainly, type UniformNode } from './lamp-uniforms'
 import type { Program } from './programs'
-import { tellLampsPlainly, type UniformNode } from './uniforms'
 
 const SIZE = 64
 
