@@ -1,6 +1,7 @@
 // The sheets that the authoring tools know: those saved in this browser, together with those of the
 // project's files.
 import { downloadBlob } from '../shared/download'
+import { hashStr } from '../shared/random'
 import { normalizeSpec } from './spec'
 import type { CharacterSpec } from './types'
 
@@ -19,7 +20,7 @@ export interface LibraryEntry {
   projet?: ProjectFolder
   /** Saved or imported in this browser, and not written to the project since. */
   local?: true
-  /** When the project's file was saved that this sheet began as, by that file's own stamp. */
+  /** Mark of the project's sheet that this one began as. */
   fichier?: string
 }
 
@@ -70,7 +71,7 @@ export async function syncProjectCharacters(): Promise<number> {
     if (known?.local) known.projet = dossier
     else {
       const savedAt = spec.updated || new Date().toISOString()
-      place(entries, { spec, savedAt, projet: dossier, fichier: stampOf(spec) })
+      place(entries, { spec, savedAt, projet: dossier, fichier: sheetMark(spec) })
     }
   }
   return characters.length && store(entries) ? characters.length : 0
@@ -79,7 +80,7 @@ export async function syncProjectCharacters(): Promise<number> {
 /** The project's sheet of that id, if somebody has changed it since the library's began. */
 export async function changedInProject(id: string): Promise<CharacterSpec | null> {
   const theirs = (await projectCharacters()).findLast(({ spec }) => spec.id === id)?.spec
-  return theirs && stampOf(theirs) !== findCharacter(id)?.fichier ? theirs : null
+  return theirs && sheetMark(theirs) !== findCharacter(id)?.fichier ? theirs : null
 }
 
 async function projectCharacters(): Promise<ProjectCharacter[]> {
@@ -91,8 +92,9 @@ async function projectCharacters(): Promise<ProjectCharacter[]> {
   }
 }
 
-/** A sheet that was never saved by the editor has none. */
-const stampOf = ({ updated }: CharacterSpec): string => updated || 'jamais'
+/** The same for sheets that say the same of a person, whenever they were saved: many files bear no date. */
+export const sheetMark = (sheet: unknown): string =>
+  `${hashStr(JSON.stringify({ ...normalizeSpec(sheet), created: null, updated: null }))}`
 
 /** Writes a sheet back to its file in the project, and returns that file's name. */
 export async function writeProjectCharacter(spec: CharacterSpec): Promise<string> {
@@ -106,7 +108,7 @@ export async function writeProjectCharacter(spec: CharacterSpec): Promise<string
   const entry = entries.find(known => known.spec.id === spec.id)
   if (entry) {
     delete entry.local
-    entry.fichier = stampOf(spec)
+    entry.fichier = sheetMark(spec)
     store(entries)
   }
   return (await reply.json()).file

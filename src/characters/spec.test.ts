@@ -170,7 +170,8 @@ describe('library', () => {
   })
 
   it('an edit survives a start until it is written, and shows whose file it would replace', async () => {
-    const project = { id: 'a', name: 'Projet', updated: '2026-01-01' }
+    // like most files of the project, it doesn't say when it was saved
+    const project = { id: 'a', name: 'Projet' }
     let refuses = true
     vi.stubGlobal('fetch', async (_url: string, { method = 'GET', body }: RequestInit) => {
       if (method === 'GET') return Response.json([{ spec: project, dossier: 'players' }])
@@ -185,7 +186,7 @@ describe('library', () => {
     await syncProjectCharacters()
     expect([listCharacters()[0].spec.name, await changedInProject('a')]).toEqual(['Moi', null])
 
-    Object.assign(project, { name: 'Collègue', updated: '2026-01-03' })
+    Object.assign(project, { name: 'Collègue' })
     expect(await changedInProject('a')).toMatchObject({ name: 'Collègue' })
     refuses = false
     await writeProjectCharacter(mine)

@@ -9,7 +9,7 @@ const MOST_VERTICES = 1100 * 1100
 const HIGHEST = 2000
 /** How far outside its map an item may still lie. */
 const MARGIN = 256
-const MOST_ITEMS = 10_000
+export const MOST_ITEMS = 10_000
 /** Of an area's outline; and of a fence or a path, each of whose stretches is built piece by piece. */
 const MOST_POINTS = { poly: 5000, line: 500 }
 
@@ -50,6 +50,8 @@ type Fields = Record<string, unknown>
  */
 export function checkMap(given: unknown): MapDocument {
   checkFrame(given)
+  if (given.items.length > MOST_ITEMS)
+    throw new Error(`carte trop grande : ${given.items.length} éléments, ${MOST_ITEMS} au plus`)
   const map: Fields = { ...given }
   for (const field of MAP_NUMBERS) if (!within(map[field], -1e6, 1e6)) delete map[field]
   readAsTexts(map, MAP_TEXTS)
@@ -62,14 +64,12 @@ export function checkMap(given: unknown): MapDocument {
   return map as unknown as MapDocument
 }
 
-/** All but the items: what an editor needs in order to open a map and let somebody mend them. */
+/** All but the items: what an editor needs in order to open a map and let somebody mend them, or take some away. */
 export function checkFrame(map: unknown): asserts map is MapDocument {
   if (!isRecord(map) || map.format !== MAP_FORMAT) throw new Error("ce fichier n'est pas une carte Vantorel")
   const { id, size, items } = map
   demand(typeof id === 'string', 'id')
   demand(Array.isArray(items), 'items')
-  if (items.length > MOST_ITEMS)
-    throw new Error(`carte trop grande : ${items.length} éléments, ${MOST_ITEMS} au plus`)
   demand(Array.isArray(size) && size.length === 2 && size.every(n => within(n, 1, LARGEST_MAP)), 'size')
   if (map.kind === 'interieur') checkFloors(map.floors)
   else checkTerrain(map)

@@ -341,5 +341,6 @@ export const prendre = atelier.prendre.bind(atelier)
 export const pret = atelier.pret.bind(atelier)
 export const construire = atelier.construire.bind(atelier)
 export const etatAtelier = atelier.etatAtelier.bind(atelier)
+export const eteindre = atelier.eteindre.bind(atelier)
 
 brancherReserve((spec, options) => prendre(spec, options))

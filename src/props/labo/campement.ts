@@ -64,6 +64,16 @@ export function dressMilitaryTent(world: MapWorld, item: MapItem): void {
   world.roofs.push(roofOf(pitch))
 }
 
+/** The floor over a point in a tent, pitched already or not: the order of a map's items is its author's. */
+export function tentFloor(world: MapWorld, x: number, z: number): number | null {
+  for (const item of world.map.items) {
+    if (item.type !== 'prop' || item.kind !== 'tente militaire') continue
+    const floor = deckOf(survey(new Site(world, item))).at(x, z)
+    if (floor !== null) return floor
+  }
+  return null
+}
+
 function survey(site: Site): Pitch {
   const grid = range(6).flatMap(i =>
     range(8).map((j): Point2 => [lerp(-hw, hw, i / 5), lerp(-hd, hd, j / 7)]),

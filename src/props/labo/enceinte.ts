@@ -41,6 +41,8 @@ const DECK = { inner: LOCK.inner + 0.4, outer: LOCK.outer - 0.7, half: LOCK.half
 const DECK_MIDDLE = (LOCK.inner + DECK.outer) / 2
 const STEP = { least: 0.18, rise: 0.19, tread: 0.3, most: 10, half: 0.4 * GLASS_DOME.sasW }
 const WALL_HALF = 0.12
+/** Metres that one steps up anywhere. */
+const STEPPED_ONTO = 0.45
 
 interface Dome extends BuilderOf<typeof materials> {
   site: Site
@@ -56,6 +58,7 @@ export function buildGlassEnclosure(world: MapWorld, item: MapItem): void {
   const { apex, deck } = dome
   const flights = [site.stairs(deck, DECK.outer, -1, STEP), site.stairs(deck, DECK.inner, 1, STEP)]
 
+  for (const flight of flights) closeFlanks(site, flight)
   for (const k of range(8)) side(dome, k)
   const { rTop } = GLASS_DOME
   dome.cyl(
@@ -121,6 +124,16 @@ function levels(site: Site) {
     (x ? [LOCK.inner, DECK_MIDDLE, DECK.outer] : [LOCK.inner, DECK.outer]).map((z): Point2 => [x, z]),
   )
   return { eaves, apex: eaves + GLASS_DOME.rise, deck: site.highest(under) + 0.2 }
+}
+
+/** One climbs the steps from their foot, not over their sides. */
+function closeFlanks(site: Site, { end, way, run, drop }: Stairs): void {
+  if (drop < STEPPED_ONTO) return
+  for (const s of SIDES) {
+    const x = s * (STEP.half + 0.1)
+    site.wall(x, end, x, end + way * run * (1 - STEPPED_ONTO / drop), 0.05, true)
+    site.wall(x, end, s * DECK.half, end, 0.05, true)
+  }
 }
 
 function side(dome: Dome, k: number): void {
@@ -233,6 +246,7 @@ function airlockShell(dome: Dome): void {
     for (const z of [inner, outer, (inner + outer) / 2])
       beam(site.at(x, deck, z), site.at(x, deck + sasH + 0.05, z), 0.06, 'ossature', 4)
     site.wall(x, inner, x, outer, WALL_HALF)
+    site.wall(DECK.half * s, inner, DECK.half * s, outer, WALL_HALF, true)
     site.wall(DECK.half * s, outer, DECK.half * s, DECK.outer, WALL_HALF)
   }
   slab(dome, LOCK, deck + sasH, 'panneau')

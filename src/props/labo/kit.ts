@@ -197,10 +197,10 @@ export class Site {
     return { end, way, count, drop: Math.max(0, drop), run: count * tread }
   }
 
-  /** A wall that stops walkers on every floor, and the camera. */
-  wall(x1: number, z1: number, x2: number, z2: number, half: number): void {
+  /** A wall that stops walkers on every floor, and the camera unless it is low. */
+  wall(x1: number, z1: number, x2: number, z2: number, half: number, low = false): void {
     const [a, b] = [this.at(x1, 0, z1), this.at(x2, 0, z2)]
-    this.world.obstacles.seg(a.x, a.z, b.x, b.z, half, '*', null, true)
+    this.world.obstacles.seg(a.x, a.z, b.x, b.z, half, '*', null, !low)
   }
 
   /** Parts that stand in the world already, merged and credited to the item. */

@@ -149,8 +149,10 @@ it('on falling ground, the steps into the dome reach the bottom', () => {
   }
 })
 
-it('a workstation in a tent stands on its floor', () => {
-  const world = field([prop('tente militaire', 30, 30), prop('poste de travail', 31, 31)], x => 0.2 * x)
+it.each([0, 1])('a workstation in a tent stands on its floor, be it number %i on the map', rank => {
+  const items = [prop('tente militaire', 30, 30)]
+  items.splice(rank, 0, prop('poste de travail', 31, 31))
+  const world = field(items, x => 0.2 * x)
   expect(world.decks).toHaveLength(1)
   expect(world.walkAt(31, 31)).toBeCloseTo(0.2 * 32.8 + 0.08)
 })

@@ -4,9 +4,11 @@ import type { Group } from 'three'
 import { lerp } from '../../shared/maths'
 import { hashStr, rng } from '../../shared/random'
 import { deckHeight } from '../../world/scene/settle'
+import { addSolid } from '../../world/scene/solids'
 import type { MapItem, MapWorld, Point2, Triple } from '../../world/types'
 import { cylinder, plane, QUARTER, range, ring, SIDES } from '../vehicules/formes'
 import { mergeModel } from '../vehicules/kit'
+import { tentFloor } from './campement'
 import { type BuilderOf, labBuilder, Site, tubeAlong } from './kit'
 import {
   fittingMaterials,
@@ -59,7 +61,7 @@ export function buildWorkstation(variant = 0): Group {
 export function dressWorkstation(world: MapWorld, item: MapItem): void {
   const site = new Site(world, item)
   const { half, front, back } = PLATFORM
-  const floor = deckHeight(world, item.x, item.y)
+  const floor = tentFloor(world, item.x, item.y) ?? deckHeight(world, item.x, item.y)
   if (floor > Number.NEGATIVE_INFINITY) {
     place(site, floor)
     return
@@ -84,8 +86,9 @@ function place(site: Site, height: number): void {
   const { world, item } = site
   const { variant = 0 } = item
   if (!workstationCache.has(variant)) workstationCache.set(variant, buildWorkstation(variant))
-  world.placeModel(item, workstationCache.get(variant)!, site.placement(height))
-  world.obstacles.rect(item.x, item.y, ...TABLE, -site.yaw)
+  const [model, placement] = [workstationCache.get(variant)!, site.placement(height)]
+  world.placeModel(item, model, placement)
+  addSolid(world, model, placement)
 }
 
 function platform(site: Site, height: number): void {

@@ -1,54 +1,64 @@
-// The browser's copy of the open map, and of every map left with unsaved changes: a reload loses nothing.
+// The browser's copy of the open map, and of every map left with unsaved changes: a reload loses nothing. A copy
+// knows what it was made from, or taking it up again would undo what came in meanwhile.
+import { readStoredJson, readStoredText, writeStoredText } from '../../shared/storage'
 import { checkFrame } from '../../world/check-map'
-import type { MapDocument } from '../../world/types'
+import type { MapVersion } from '../serveur/types'
 import { flashMessage } from './dialogues'
 import { etat } from './etat'
 
 const COURANTE = 'vantorel.carte.courante'
 const NON_ENREGISTREE = `${COURANTE}.dirty`
-/** Which file of the project the open map came from, and that file's stamp. */
+/** Which file of the project the open map came from, and where its unsaved version lies. */
 const ORIGINE = 'vantorel.carte.origine'
 const DELAI = 400
 
-/** Where this window keeps the unsaved version of a file, and what it last wrote there. */
-const places = new Map<string, { cle: string; texte: string }>()
+/** An unsaved version of a map, with the project's version that it was made from. */
+export interface Copie extends MapVersion {
+  cle: string
+  /** Milliseconds; 0 in a copy from before copies knew their base. Its `lu` and `base` are empty too. */
+  date: number
+}
 
+/** Where the unsaved version of the open map is kept, and what this window last wrote there. */
+let place: { cle: string; texte: string | null } | null = null
 let minuterie: ReturnType<typeof setTimeout> | undefined
 let echecDit = false
 
-export function writeLocalCopy(): void {
+/** Whether the browser now holds all that the project lacks. */
+export function writeLocalCopy(): boolean {
   clearTimeout(minuterie)
-  const { map, dirty, fileId, serverStamp } = etat
-  const texte = JSON.stringify(map)
-  try {
-    localStorage.setItem(COURANTE, texte)
-    localStorage.setItem(NON_ENREGISTREE, dirty ? map.id : '')
-    localStorage.setItem(ORIGINE, JSON.stringify({ fileId, serverStamp }))
-    if (dirty && cleDe(fileId) !== NON_ENREGISTREE) garderCopie(fileId, texte)
-    echecDit = false
-  } catch {
-    if (!dirty || echecDit) return
-    echecDit = true
+  const { map, dirty, fileId } = etat
+  const gardee = !dirty || garderCopie()
+  writeStoredText(ORIGINE, JSON.stringify({ fileId, copie: dirty && place?.cle }))
+  writeStoredText(NON_ENREGISTREE, dirty ? map.id : '')
+  writeStoredText(COURANTE, JSON.stringify(map))
+  if (!gardee && !echecDit) {
     flashMessage(
       'Copie locale impossible (stockage du navigateur plein ?). Enregistre la carte pour ne rien perdre.',
     )
   }
+  echecDit = !gardee
+  return gardee
 }
 
-/** Another window may have left its own unsaved version of the same file: that one stays, and this one lies beside it. */
-function garderCopie(id: string, texte: string): void {
-  const { cle, texte: avant } = places.get(id) ?? { cle: cleQuiTient(id, texte), texte }
-  const presente = localStorage.getItem(cle)
-  const libre = presente === null || presente === avant
-  const place = libre ? cle : `${cleDe(id)}~${Date.now().toString(36)}`
-  localStorage.setItem(place, texte)
-  places.set(id, { cle: place, texte })
+/** Only over what this window has written itself: any other unsaved version stays, and this one lies beside it. */
+function garderCopie(): boolean {
+  const { map: carte, base, lu, fileId } = etat
+  const presente = place && readStoredText(place.cle)
+  if (!place || (presente !== null && presente !== place.texte))
+    place = { cle: cleLibre(fileId), texte: null }
+  const texte = JSON.stringify({ date: Date.now(), lu, base, carte })
+  if (!writeStoredText(place.cle, texte)) return false
+  place.texte = texte
+  return true
 }
 
-/** After a reload, this window's own copy is the one that says the same. */
-const cleQuiTient = (id: string, texte: string): string =>
-  Object.keys(localStorage).find(cle => cle.startsWith(cleDe(id)) && localStorage.getItem(cle) === texte) ??
-  cleDe(id)
+function cleLibre(id: string): string {
+  let cle = cleDe(id)
+  for (let marque = Date.now(); cle === NON_ENREGISTREE || readStoredText(cle) !== null; marque++)
+    cle = `${cleDe(id)}~${marque.toString(36)}`
+  return cle
+}
 
 export function scheduleLocalCopy(): void {
   clearTimeout(minuterie)
@@ -57,53 +67,63 @@ export function scheduleLocalCopy(): void {
 
 /** Puts the map of the last visit back into the state. */
 export function reprendreVisite(): void {
-  const carte = carteSous(COURANTE)
-  etat.map = carte ?? etat.map
+  const { fileId, copie: cle } = Object(readStoredJson(ORIGINE, null))
+  const sale = readStoredText(NON_ENREGISTREE)
+  const copie = sale && typeof cle === 'string' ? copieSous(cle) : null
+  const visite = copie ?? copieSous(COURANTE)
   etat.fileId = etat.map.id
-  if (!carte) return
-  etat.dirty = essayer(() => localStorage.getItem(NON_ENREGISTREE)) === carte.id
-  const origine = essayer(() => JSON.parse(localStorage.getItem(ORIGINE) ?? ''))
-  if (typeof origine?.fileId === 'string') etat.fileId = origine.fileId
-  if (etat.dirty && typeof origine?.serverStamp === 'number') etat.serverStamp = origine.serverStamp
+  if (!visite) return
+  const { carte: map, base, lu } = visite
+  Object.assign(etat, { map, base, lu, dirty: sale === map.id })
+  etat.fileId = typeof fileId === 'string' ? fileId : map.id
+  suivreCopie(copie)
 }
 
-export const copieDe = (id: string): MapDocument | null => carteSous(placeDe(id))
-
-/** What another window keeps of the same file isn't touched. */
-export function oublierSaCopie(id: string): void {
-  if (places.has(id)) oublierCopie(id)
+/** From here on the open map's unsaved version is kept in the place of `copie`, or in a place of its own. */
+export function suivreCopie(copie: Copie | null): void {
+  place = copie && { cle: copie.cle, texte: readStoredText(copie.cle) }
 }
 
-export function oublierCopie(id: string): void {
-  essayer(() => localStorage.removeItem(placeDe(id)))
-  places.delete(id)
+/** The unsaved versions of a map, newest first: this window's, other windows', and those that were left for later. */
+export const copiesDe = (id: string): Copie[] =>
+  cles()
+    .filter(cle => idDe(cle) === id)
+    .map(copieSous)
+    .filter(copie => copie !== null)
+    .sort((a, b) => b.date - a.date)
+
+/** What the open map no longer needs, since the project has it. Other versions of it stay. */
+export function oublierSaCopie(): void {
+  if (place && readStoredText(place.cle) === place.texte) oublierCopie(place.cle)
+  place = null
 }
 
-/** Without those that this window keeps beside another one's: their map offers them. */
-export function idsDesCopies(): string[] {
-  const cles = essayer(() => Object.keys(localStorage)) ?? []
-  const aCote = [...places].filter(([id, { cle }]) => cle !== cleDe(id)).map(([, { cle }]) => cle)
-  return cles
-    .filter(cle => cle.startsWith(cleDe('')) && cle !== NON_ENREGISTREE && !aCote.includes(cle))
-    .map(cle => cle.slice(cleDe('').length))
-}
+export const oublierCopie = (cle: string): boolean => writeStoredText(cle, null)
 
-const placeDe = (id: string): string => places.get(id)?.cle ?? cleDe(id)
+export const idsDesCopies = (): string[] => [...new Set(cles().map(idDe))]
 
 const cleDe = (id: string): string => `${COURANTE}.${id}`
 
-function carteSous(cle: string): MapDocument | null {
-  return essayer(() => {
-    const carte: unknown = JSON.parse(localStorage.getItem(cle) ?? '')
-    checkFrame(carte)
-    return carte
-  })
+/** No id has a tilde. */
+const idDe = (cle: string): string => cle.slice(cleDe('').length).split('~')[0]
+
+function cles(): string[] {
+  try {
+    return Object.keys(localStorage).filter(cle => cle.startsWith(cleDe('')) && cle !== NON_ENREGISTREE)
+  } catch {
+    return []
+  }
 }
 
-/** Storage may be refused, and what it holds may be damaged: both count as nothing there. */
-function essayer<T>(lecture: () => T): T | null {
+/** Damaged ones count as nothing there. */
+function copieSous(cle: string): Copie | null {
+  const lue = Object(readStoredJson(cle, null))
+  // The map alone: the open one, or a copy of old.
+  const { carte, base = null, lu = '', date = 0 } = lue.carte ? lue : { carte: lue }
   try {
-    return lecture()
+    checkFrame(carte)
+    if (base) checkFrame(base)
+    return { cle, carte, base, lu, date }
   } catch {
     return null
   }

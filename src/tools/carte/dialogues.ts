@@ -1,7 +1,11 @@
 // How the map editor speaks to its user: a message that fades, and two questions.
 import { bouton, champ, type Enfant, el, parId } from '../elements'
+import { etat } from './etat'
 
 const DUREE_MESSAGE = 3500
+
+/** Long texts of questions that were closed without an answer: Escape is quickly pressed. */
+const brouillons = new Map<string, string>()
 
 let minuterie: ReturnType<typeof setTimeout> | undefined
 
@@ -28,8 +32,11 @@ export async function promptForFields<K extends string>({
   fields,
   ok = 'OK',
 }: Formulaire<K>): Promise<Record<K, string> | null> {
-  const saisies = fields.map(({ value = '', placeholder = '', multiline }) =>
-    multiline ? el('textarea', { rows: 4, value, placeholder }) : el('input', { value, placeholder }),
+  const cleDe = (key: K) => `${etat.fileId} ${title} ${key}`
+  const saisies = fields.map(({ key, value = '', placeholder = '', multiline }) =>
+    multiline
+      ? el('textarea', { rows: 4, value: brouillons.get(cleDe(key)) ?? value, placeholder })
+      : el('input', { value, placeholder }),
   )
   const { dialogue, reponse } = questionner(
     title,
@@ -44,7 +51,10 @@ export async function promptForFields<K extends string>({
   }
   saisies[0]?.focus()
   saisies[0]?.select()
-  if (!(await reponse)) return null
+  const oui = await reponse
+  for (const [i, { key, multiline }] of fields.entries())
+    if (multiline) oui ? brouillons.delete(cleDe(key)) : brouillons.set(cleDe(key), saisies[i].value)
+  if (!oui) return null
   return Object.fromEntries(fields.map((f, i) => [f.key, saisies[i].value])) as Record<K, string>
 }
 
@@ -54,6 +64,7 @@ interface Question {
   option?: string
   optionDefault?: boolean
   yes?: string
+  no?: string
 }
 
 export async function confirmChoice({
@@ -62,17 +73,23 @@ export async function confirmChoice({
   option,
   optionDefault = false,
   yes = 'Confirmer',
+  no,
 }: Question): Promise<{ ok: boolean; opt: boolean }> {
   const boite = el('input', { type: 'checkbox', checked: optionDefault })
   const { annuler, reponse } = questionner(title, text, yes, option && el('label', 'coche', boite, option))
+  if (no) annuler.textContent = no
   annuler.focus()
   return { ok: await reponse, opt: Boolean(option) && boite.checked }
 }
 
-export async function confirmUnsaved(nom: string): Promise<boolean> {
+/** `gardee`: the browser holds a copy of them. */
+export async function confirmUnsaved(nom: string, gardee: boolean): Promise<boolean> {
+  const suite = gardee
+    ? 'Ils restent dans la copie locale du navigateur.'
+    : 'Ils seront perdus : le stockage du navigateur est plein.'
   const { ok } = await confirmChoice({
     title: 'Carte non enregistrée',
-    text: `« ${nom} » a des changements non enregistrés. Continuer sans les enregistrer ? (Ils restent dans la copie locale du navigateur.)`,
+    text: `« ${nom} » a des changements non enregistrés. Continuer sans les enregistrer ? (${suite})`,
     yes: 'Continuer',
   })
   return ok

@@ -2,7 +2,8 @@
 import { checkFrame } from '../../world/check-map'
 import type { MapDocument } from '../../world/types'
 import { chemin, lire } from '../client'
-import { oublierSaCopie, scheduleLocalCopy, writeLocalCopy } from './copie-locale'
+import type { MapVersion } from '../serveur/types'
+import { type Copie, oublierSaCopie, scheduleLocalCopy, suivreCopie, writeLocalCopy } from './copie-locale'
 import { flashMessage } from './dialogues'
 import { annoncer, estInterieur, etat, perime, requestRedraw, selection } from './etat'
 import { cadrer } from './toile/vue'
@@ -36,31 +37,34 @@ function revenir(depuis: string[], vers: string[]): void {
   vers.push(JSON.stringify(etat.map))
   etat.map = JSON.parse(texte)
   etat.dirty = texte !== etat.savedText
-  if (!etat.dirty) oublierSaCopie(etat.fileId)
+  if (!etat.dirty) oublierSaCopie()
   showMap(false)
 }
 
-/** The project now holds `texte`, stamped `date`. What was edited since it left stays unsaved. */
-export function markSaved(texte: string, date: number | null): void {
+/** The project now holds `texte`, in a file stamped `date` and marked `lu`. What was edited since stays unsaved. */
+export function markSaved(texte: string, date: number | null, lu: string): void {
   etat.savedText = texte
   etat.serverStamp = date
+  etat.lu = lu
   etat.dirty = JSON.stringify(etat.map) !== texte
   writeLocalCopy()
   annoncer('statut')
 }
 
 interface Arrivee {
-  /** Whether the project lacks this version. */
-  dirty?: boolean
   date?: number | null
   recentrer?: boolean
   fileId?: string
+  /** The kept version that is taken up again. */
+  copie?: Copie | null
+  /** Whether the project lacks this version. */
+  dirty?: boolean
 }
 
 /** Another document takes the canvas, with a history of its own. */
 export function prendreCarte(
-  carte: MapDocument,
-  { dirty = false, date = null, recentrer = true, fileId = carte.id }: Arrivee = {},
+  { carte, base, lu }: MapVersion,
+  { date = null, recentrer = true, fileId = carte.id, copie = null, dirty = copie !== null }: Arrivee = {},
 ): void {
   if (etat.dirty) writeLocalCopy()
   if (fileId !== etat.fileId) etat.savedAt = null
@@ -70,9 +74,12 @@ export function prendreCarte(
   etat.dirty = dirty
   etat.savedText = dirty ? null : JSON.stringify(carte)
   etat.serverStamp = date
+  etat.lu = lu
+  etat.base = base
   etat.undo = []
   etat.redo = []
-  etat.base = etat.draw = null
+  etat.draw = null
+  suivreCopie(copie)
   showMap(recentrer)
 }
 
@@ -83,21 +90,22 @@ export function showMap(recentrer: boolean): void {
   if (estInterieur() && !floors?.some(etage => etage.id === etat.floor)) etat.floor = floors?.[0]?.id ?? 'f0'
   if (recentrer) cadrer()
   if (!selection()) etat.sel = null
-  if (recentrer || etat.base?.id !== evenement?.base) void loadBaseMap()
+  if (etat.base?.id !== evenement?.base) void loadBaseMap()
   requestRedraw()
   annoncer('carte')
   writeLocalCopy()
 }
 
+/** For an event that came without its base. */
 export async function loadBaseMap(): Promise<void> {
   const id = etat.map.evenement?.base
   if (!id) {
     etat.base = null
     return
   }
-  const base = await lireCarte(id).catch(() => null)
-  if (etat.map.evenement?.base !== id) return
-  etat.base = base
+  const base = await lireVersion(id).catch(() => null)
+  if (etat.map.evenement?.base !== id || etat.base?.id === id) return
+  etat.base = base?.carte ?? null
   if (!base) flashMessage(`Carte de base « ${id} » introuvable`)
   requestRedraw()
   annoncer('panneau')
@@ -112,8 +120,14 @@ export async function exigerBase(): Promise<MapDocument> {
 }
 
 /** With all its items, damaged ones too: saving must not drop what somebody may want to mend. */
-export async function lireCarte(id: string): Promise<MapDocument> {
-  const carte = await lire(chemin('cartes', id))
-  checkFrame(carte)
-  return carte
+export async function lireVersion(id: string): Promise<MapVersion> {
+  const version = await lire<MapVersion>(`${chemin('cartes', id)}?edition=1`)
+  checkFrame(version.carte)
+  return version
 }
+
+/** Whether the open event, if it is one, was applied to the base that the project has. */
+export const memeBase = ({ base }: MapVersion): boolean => JSON.stringify(base) === JSON.stringify(etat.base)
+
+/** A map that the project hasn't seen yet. */
+export const inedite = (carte: MapDocument): MapVersion => ({ carte, base: null, lu: '' })

@@ -31,6 +31,7 @@ export const etat: MapEditorState = {
   fileId: '',
   opening: 0,
   serverStamp: null,
+  lu: '',
   warnedStamp: null,
   mouse: { wx: 0, wy: 0, sx: 0, sy: 0, down: false, button: 0, shift: false },
   space: false,

@@ -12,7 +12,12 @@ export const typeDe = (type: string): ItemTypeInfo | undefined =>
 
 export const libelleDe = (type: string): string => typeDe(type)?.label ?? type
 
-export const icone = (kind: string): string => (kind === 'interieur' ? '🏠' : '🗺️')
+const ICONES = new Map([
+  ['interieur', '🏠'],
+  ['abimee', '⚠'],
+])
+
+export const icone = (kind: string): string => ICONES.get(kind) ?? '🗺️'
 
 /** In the order in which the keys first occur. */
 export function grouper<T>(choses: readonly T[], cleDe: (chose: T) => string): [string, T[]][] {
@@ -53,6 +58,7 @@ export function idDEvenement(base: string, nom: string, estPris: (id: string) =>
   return id
 }
 
-export const idDeCopie = (id: string): string => `${id.replace(/-copie-\w+$/, '')}-copie-${marqueDuMoment()}`
+export const idDeCopie = (id: string): string =>
+  `${id.replace(/-copie-\w+$/, '').slice(0, PLUS_LONG_ID - '-copie-abcd'.length)}-copie-${marqueDuMoment()}`
 
 export const marqueDuMoment = (): string => Date.now().toString(36).slice(-4)

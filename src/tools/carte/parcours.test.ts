@@ -149,7 +149,7 @@ test('dirty means that the project lacks what is on the canvas', async () => {
   await e.cliquer([20, 10])
   expect(await e.etat()).toMatchObject({ dirty: false, map: { items: [{ x: 20 }] } })
 
-  await e.page.route('**/api/cartes/sale', async route => {
+  await e.page.route('**/api/cartes/sale?*', async route => {
     if (route.request().method() === 'PUT') await e.glisser([20, 10], [30, 10])
     await route.continue()
   })
@@ -217,7 +217,7 @@ test("neither a colleague's save, nor deleting the map, takes what is unsaved", 
   await ouvrirBosquet('reprise')
   await e.outil('forest')
   await e.cliquer([4, 4], [24, 4], [14, 20])
-  const relue = e.page.waitForResponse(reponse => reponse.url().endsWith('/api/cartes/reprise'))
+  const relue = e.page.waitForResponse(reponse => reponse.url().includes('/api/cartes/reprise?'))
   await poser({ ...bosquet('reprise'), name: 'Collègue' })
   await (await relue).finished()
   await e.page.waitForTimeout(500)

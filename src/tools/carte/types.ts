@@ -58,10 +58,13 @@ export interface MapEditorState {
   /** Grows whenever another document takes the canvas, so that a late answer can tell that it is late. */
   opening: number
   serverStamp: number | null
+  /** Mark of the file's text that the open map was made from; empty when there was no file, or nobody knows. */
+  lu: string
   /** Of the version from elsewhere that its user was warned of. */
   warnedStamp: number | null
   mouse: { wx: number; wy: number; sx: number; sy: number; down: boolean; button: number; shift: boolean }
   space: boolean
+  /** The base that the open event was applied to. What the project made of it since comes in with a save. */
   base: MapDocument | null
   evtBilan: BilanEvenement<MapItem> | null
   list: MapListEntry[]

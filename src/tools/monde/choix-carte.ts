@@ -6,6 +6,7 @@ import type { MapListEntry } from '../serveur/types'
 const ICONES = new Map([
   ['interieur', '🏠'],
   ['evenement', '⚡'],
+  ['abimee', '⚠'],
 ])
 
 export async function openMapPicker(ouvrir: (id: string) => unknown, fermable: boolean): Promise<void> {
@@ -41,12 +42,15 @@ async function listerCartes(): Promise<MapListEntry[] | null> {
   return Array.isArray(cartes) ? cartes : null
 }
 
-function ligne({ id, kind, name, updated }: MapListEntry, ouvrir: (id: string) => unknown): HTMLElement {
+function ligne(
+  { id, kind, name, updated, defaut }: MapListEntry,
+  ouvrir: (id: string) => unknown,
+): HTMLElement {
   return el(
     'button',
     { type: 'button', onclick: () => void ouvrir(id) },
     el('span', '', ICONES.get(kind) ?? '🗺️'),
     el('b', '', name || id),
-    el('span', 'aide', `${id} · ${new Date(updated).toLocaleDateString('fr-CA')}`),
+    el('span', 'aide', defaut ?? `${id} · ${new Date(updated).toLocaleDateString('fr-CA')}`),
   )
 }

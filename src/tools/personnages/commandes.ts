@@ -7,6 +7,7 @@ import {
   parseCharacterFile,
   safeFileName,
   saveCharacter,
+  sheetMark,
   writeProjectCharacter,
 } from '../../characters/library'
 import { randomSpec } from '../../characters/random-spec'
@@ -138,6 +139,7 @@ async function saveCharacterSheet(editeur: Editeur): Promise<void> {
     return
   }
   state.savedJSON = JSON.stringify(spec)
+  editeur.origine = sheetMark(spec)
   editeur.marquer()
   editeur.garderCopie()
   const message = `Sauvegardé : ${spec.name} (${spec.id})`
@@ -162,7 +164,7 @@ async function peutEcrire({ id, name }: CharacterSpec): Promise<boolean> {
   return false
 }
 
-function peutSauvegarder({ state: { spec }, nom, id }: Editeur): boolean {
+function peutSauvegarder({ state: { spec }, origine, nom, id }: Editeur): boolean {
   const refuser = (champ: HTMLElement, texte: string) => {
     showToast(texte, true)
     champ.focus()
@@ -176,7 +178,7 @@ function peutSauvegarder({ state: { spec }, nom, id }: Editeur): boolean {
   if (autre.name !== spec.name)
     return confirm(`L'ID ${spec.id} appartient déjà à « ${autre.name} ». Le remplacer par « ${spec.name} » ?`)
   // Another window has saved it since, or a colleague's file came in while this sheet was being edited.
-  if (autre.updated === spec.updated) return true
+  if ([origine, sheetMark(spec)].includes(sheetMark(autre))) return true
   return confirm(
     `Une autre version de « ${spec.name} » a été sauvegardée entre-temps. La remplacer par la tienne ?`,
   )

@@ -1,6 +1,6 @@
 // The character editor's one sheet, and the person built from it. Every change of the sheet comes through here.
 import { buildCharacter } from '../../characters'
-import { findCharacter } from '../../characters/library'
+import { findCharacter, sheetMark } from '../../characters/library'
 import { normalizeSpec } from '../../characters/spec'
 import type { Character } from '../../characters/types'
 import { readStoredText } from '../../shared/storage'
@@ -8,7 +8,7 @@ import { raison } from '../client'
 import { parId } from '../elements'
 import { Apercu, type EditorState } from './apercu'
 import { modifier, UndoHistory } from './fiche'
-import { CLE_COPIE, lireCopie, retenir } from './memoire'
+import { CLE_COPIE, CLE_ORIGINE, lireCopie, retenir } from './memoire'
 import { showToast } from './message'
 import type { Panneau } from './panneau'
 
@@ -23,6 +23,9 @@ export class Editeur {
   /** Set by the page, since the panel needs the editor first. */
   panneau!: Panneau
 
+  /** Mark of the sheet that the edited one began as, on an earlier visit perhaps. */
+  origine: string
+
   private historique = new UndoHistory()
   private imageAttendue = 0
   private copieAttendue = 0
@@ -31,6 +34,7 @@ export class Editeur {
 
   constructor() {
     const spec = lireCopie()
+    this.origine = readStoredText(CLE_ORIGINE) ?? sheetMark(spec)
     const gardee = findCharacter(spec.id)
     // Read like the working copy, or the order of the fields alone would make the two differ.
     const savedJSON = gardee && JSON.stringify(normalizeSpec(gardee.spec))
@@ -48,6 +52,7 @@ export class Editeur {
 
   setSpec(fiche: unknown, { saved = false } = {}): void {
     this.state.spec = normalizeSpec(fiche)
+    this.origine = sheetMark(fiche)
     this.state.savedJSON = saved ? JSON.stringify(this.state.spec) : null
     this.historique = new UndoHistory()
     this.pushUndo()
@@ -113,6 +118,7 @@ export class Editeur {
     clearTimeout(this.copieAttendue)
     this.copie = JSON.stringify(this.state.spec)
     retenir(CLE_COPIE, this.copie)
+    retenir(CLE_ORIGINE, this.origine)
   }
 
   /** Whether the next visit finds this sheet again: all windows keep theirs in one place, and the last one stands there. */

@@ -1,4 +1,6 @@
 // Two windows of one browser on the same person: they share the library and the working copy.
+import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type AtelierEssai, ouvrirAtelier } from '../carte/dev/atelier-essai'
@@ -63,6 +65,37 @@ test("neither window takes the other one's work", async () => {
   expect(autre.isClosed()).toBe(false)
   await une.close({ runBeforeUnload: true })
   await expect.poll(() => une.isClosed()).toBe(true)
+})
+
+test("a project's file that was changed by hand is replaced only after a question", async () => {
+  const [nom] = await readdir(join(atelier.jeu, 'personnages'))
+  const fichier = join(atelier.jeu, 'personnages', nom)
+  const fiche = JSON.parse(await readFile(fichier, 'utf8'))
+  expect(fiche.updated).toBeUndefined()
+  const page = await fenetre(() => atelier.navigateur.newPage())
+  await page.waitForFunction("localStorage['vantorel.characters.v1']")
+  await page.evaluate(f => {
+    Object.assign(window, { fiche: f })
+  }, fiche)
+  await page.evaluate('__editor.setSpec(fiche, { saved: true })')
+  questions.length = 0
+
+  const parMain = { ...fiche, body: { ...fiche.body, height: 151 } }
+  await writeFile(fichier, JSON.stringify(parMain))
+  await grandir(page, 'ArrowRight')
+  await sauvegarder(page)
+  expect(questions.splice(0)).toEqual([expect.stringContaining('a changé dans le projet')])
+  expect(JSON.parse(await readFile(fichier, 'utf8'))).toEqual(parMain)
+
+  // The next visit has the other's sheet in its library, and still this one's on the stage.
+  await page.reload()
+  await page.waitForSelector('html[data-pret]', { state: 'attached' })
+  await grandir(page, 'ArrowRight')
+  await sauvegarder(page)
+  expect(questions.filter(q => q !== 'beforeunload')).toEqual([
+    expect.stringContaining('a changé dans le projet'),
+  ])
+  expect(JSON.parse(await readFile(fichier, 'utf8'))).toEqual(parMain)
 })
 
 test('a library file asks before it replaces what was saved here', async () => {

@@ -76,8 +76,12 @@ function copier({ spec, thumb }: LibraryEntry): void {
   else showToast('Échec de la sauvegarde (stockage du navigateur plein ?).', true)
 }
 
-function supprimer({ spec, projet }: LibraryEntry, editeur: Editeur): void {
-  const reste = projet ? ' (Son fichier reste dans le projet : il reviendra au prochain démarrage.)' : ''
+function supprimer({ spec, projet, local }: LibraryEntry, editeur: Editeur): void {
+  const reste = !projet
+    ? ''
+    : local
+      ? ' (Le projet en garde une autre version, qui reviendra au prochain démarrage : tes dernières modifications n’y sont pas et seront perdues.)'
+      : ' (Son fichier reste dans le projet : il reviendra au prochain démarrage.)'
   if (!confirm(`Supprimer « ${spec.name} » (${spec.id}) de la bibliothèque ?${reste}`)) return
   deleteCharacter(spec.id)
   if (spec.id !== editeur.state.spec.id) return

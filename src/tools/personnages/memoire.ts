@@ -7,6 +7,8 @@ import { readStoredText, writeStoredText } from '../../shared/storage'
 
 export const CLE_PREFERENCES = 'vantorel.prefs'
 export const CLE_COPIE = 'vantorel.session'
+/** Mark of the sheet that the working copy began as. */
+export const CLE_ORIGINE = 'vantorel.session.origine'
 export const CLE_ONGLET = 'vantorel.tab'
 
 export interface EditorPrefs {

@@ -4,10 +4,11 @@ import { join } from 'node:path'
 import { appliquer, differences, type MapEvent } from '../../shared/evenements'
 import type { MapDocument, MapItem } from '../../world/types'
 import { garderCopie, jeter } from './corbeille'
-import { ecrire, lire } from './ecriture'
+import { ecrire, lire, marqueDe } from './ecriture'
+import { suiteDe } from './famille'
 import { type Demande, estObjet, jsonDe, jsonEnvoye, Refus } from './requete'
 import { formatMapJson } from './texte'
-import type { MapListEntry } from './types'
+import type { MapListEntry, MapVersion } from './types'
 import {
   dossierCartes,
   estIdCarte,
@@ -25,14 +26,20 @@ type Fiche = MapDocument | Evenement
 
 const estEvenement = (fiche: Fiche): fiche is Evenement => fiche.kind === 'evenement'
 
-/** Every map and event that can be read; damaged files are left out. */
+/** Every map and event. Of a damaged one the entry says what is wrong: its author must not take it for gone. */
 export async function listerCartes(racine: string): Promise<MapListEntry[]> {
   const fiches = new Map<string, { fiche: Fiche; date: number }>()
+  const abimees = new Map<string, MapListEntry>()
   await Promise.all(
     (await idsDesCartes(racine)).map(async id => {
       const date = await stat(join(dossierCartes(racine), `${id}.json`)).then(modifieLe, () => 0)
-      const fiche = await lireFiche(racine, id).catch(() => null)
-      if (fiche) fiches.set(id, { fiche: fiche.fiche, date })
+      try {
+        fiches.set(id, { fiche: (await lireFiche(racine, id)).fiche, date })
+      } catch (erreur) {
+        const defaut = erreur instanceof Refus ? erreur.message : `worlds/${id}.json ne se lit pas`
+        // A missing one was deleted since its name was read.
+        if (!(erreur instanceof Refus && erreur.statut === 404)) abimees.set(id, abimee(id, date, defaut))
+      }
     }),
   )
 
@@ -44,45 +51,57 @@ export async function listerCartes(racine: string): Promise<MapListEntry[]> {
     // An event owns only what it adds: its base's interiors must not go to the trash with it.
     const base = estEvenement(fiche) ? fiches.get(fiche.base)?.fiche : undefined
     const deLaBase = base && !estEvenement(base) ? interieurs(base.id) : []
-    return [...vers].filter(v => v !== id && fiches.has(v) && !deLaBase.includes(v))
+    return [...vers].filter(v => v !== id && (fiches.has(v) || abimees.has(v)) && !deLaBase.includes(v))
   }
 
-  return [...fiches.values()]
-    .map(({ fiche, date }): MapListEntry => {
-      const { id, kind } = fiche
-      if (!estEvenement(fiche)) {
-        const { name, parent, items } = fiche
-        return {
-          id,
-          kind,
-          name,
-          parent: parent ?? null,
-          interiors: interieurs(id),
-          items: items.length,
-          updated: date,
-        }
-      }
-      const base = fiches.get(fiche.base)
-      const retraits = new Set(fiche.retraits)
-      const restants =
-        base && !estEvenement(base.fiche) ? base.fiche.items.filter(i => !retraits.has(i.id)) : []
-      const ajouts = fiche.ajouts?.length ?? 0
+  const lisibles = [...fiches.values()].map(({ fiche, date }): MapListEntry => {
+    const { id, kind } = fiche
+    if (!estEvenement(fiche)) {
+      const { name, parent, items } = fiche
       return {
         id,
         kind,
-        name: fiche.name || id,
-        parent: null,
+        name,
+        parent: parent ?? null,
         interiors: interieurs(id),
-        items: restants.length + ajouts,
-        updated: Math.max(date, base?.date ?? 0),
-        base: fiche.base,
-        evenement: fiche.evenement || fiche.name || id,
-        ordre: fiche.ordre ?? 0,
-        changes: { ajouts, modifs: Object.keys(fiche.modifs ?? {}).length, retraits: retraits.size },
+        items: items.length,
+        updated: date,
       }
-    })
-    .sort((a, b) => a.name.localeCompare(b.name, 'fr') || (a.id < b.id ? -1 : 1))
+    }
+    const base = fiches.get(fiche.base)
+    const retraits = new Set(fiche.retraits)
+    const restants =
+      base && !estEvenement(base.fiche) ? base.fiche.items.filter(i => !retraits.has(i.id)) : []
+    const ajouts = fiche.ajouts?.length ?? 0
+    return {
+      id,
+      kind,
+      name: fiche.name || id,
+      parent: null,
+      interiors: interieurs(id),
+      items: restants.length + ajouts,
+      updated: Math.max(date, base?.date ?? 0),
+      base: fiche.base,
+      evenement: fiche.evenement || fiche.name || id,
+      ordre: fiche.ordre ?? 0,
+      changes: { ajouts, modifs: Object.keys(fiche.modifs ?? {}).length, retraits: retraits.size },
+    }
+  })
+  return [...lisibles, ...abimees.values()].sort(
+    (a, b) => a.name.localeCompare(b.name, 'fr') || (a.id < b.id ? -1 : 1),
+  )
 }
+
+const abimee = (id: string, updated: number, defaut: string): MapListEntry => ({
+  id,
+  kind: 'abimee',
+  name: id,
+  parent: null,
+  interiors: [],
+  items: 0,
+  updated,
+  defaut,
+})
 
 /** The map's own text; an event as the full map it makes of its base, unless the raw file is asked for. */
 export async function donnerCarte(
@@ -96,9 +115,16 @@ export async function donnerCarte(
     return octets
   }
   const { fiche, octets } = await lireFiche(racine, id)
-  return estEvenement(fiche) ? appliquer(await lireBase(racine, fiche.base), fiche) : octets
+  const base = estEvenement(fiche) ? await lireBase(racine, fiche.base) : null
+  const carte = base ? appliquer(base, fiche as Evenement) : (fiche as MapDocument)
+  if (parametres.get('edition') === '1') return { carte, base, lu: marqueDe(octets) } satisfies MapVersion
+  return base ? carte : octets
 }
 
+/**
+ * With `lu`, the mark of the text that the change was made to, a file that says something else by now is left alone;
+ * an empty one stands for no file. What is replaced knowingly, or can't be read, goes to the trash.
+ */
 export async function rangerCarte(
   racine: string,
   { reste: id, parametres, corps }: Demande,
@@ -113,8 +139,13 @@ export async function rangerCarte(
   const fiche = envoyee as Fiche
   const texte =
     estEvenement(fiche) || !fiche.evenement ? corps : formatMapJson(await enEvenement(racine, fiche))
-  const remplace = parametres.get('corbeille') === '1' && (await idsDesCartes(racine)).includes(id)
-  const oublierCopie = remplace ? await garderCopie(racine, id) : null
+  const present = await lire(join(dossier, `${id}.json`))
+  const lu = parametres.get('lu')
+  if (present && lu !== null && lu !== marqueDe(present)) {
+    throw new Refus(412, `worlds/${id}.json a changé entre-temps`)
+  }
+  const aGarder = present && (parametres.get('corbeille') === '1' || !(await estLisible(racine, id)))
+  const oublierCopie = aGarder ? await garderCopie(racine, id) : null
   try {
     await ecrire(dossier, `${id}.json`, texte, await prochaineDate(racine))
   } catch (erreur) {
@@ -122,21 +153,14 @@ export async function rangerCarte(
     throw erreur
   }
   // The stamp that the list now gives: whoever saved can tell any later write from his own.
-  return { id, updated: modifieLe(await stat(join(dossier, `${id}.json`))) }
+  return { id, updated: modifieLe(await stat(join(dossier, `${id}.json`))), lu: marqueDe(texte) }
 }
 
 export async function supprimerCarte(racine: string, { reste: id, parametres }: Demande): Promise<object> {
   exigerIdCarte(id)
   if (!(await idsDesCartes(racine)).includes(id)) throw new Refus(404, 'introuvable')
-  const ids = new Set([id])
-  if (parametres.get('interieurs') === '1') {
-    const liste = await listerCartes(racine)
-    for (const e of liste) {
-      if (e.id === id) for (const interieur of e.interiors) ids.add(interieur)
-      else if (e.base === id) ids.add(e.id)
-    }
-  }
-  const deleted = [...ids]
+  const suite = parametres.get('interieurs') === '1' ? suiteDe(id, await listerCartes(racine)) : []
+  const deleted = [id, ...suite.map(e => e.id)]
   await jeter(racine, deleted)
   return { deleted }
 }
@@ -154,6 +178,12 @@ async function lireFiche(racine: string, id: string): Promise<{ fiche: Fiche; oc
   if (defaut) throw new Refus(409, `worlds/${id}.json : ${defaut}`)
   return { fiche: fiche as Fiche, octets }
 }
+
+const estLisible = (racine: string, id: string): Promise<boolean> =>
+  lireFiche(racine, id).then(
+    () => true,
+    () => false,
+  )
 
 async function lireBase(racine: string, id: string): Promise<MapDocument> {
   const { fiche } = await lireFiche(racine, id).catch(erreur => {

@@ -1,13 +1,15 @@
 // The trash of the maps, `worlds/corbeille/`: a deleted map waits there with its notes until it is restored.
 import { copyFile, mkdir, open, rename, rm, stat, utimes } from 'node:fs/promises'
-import { join } from 'node:path'
-import { codeDe, lire, noms } from './ecriture'
+import { basename, join } from 'node:path'
+import { codeDe, ecrire, lire, noms } from './ecriture'
 import { type Demande, estObjet, jsonDe, Refus } from './requete'
+import { formatMapJson } from './texte'
 import type { TrashEntry } from './types'
 import {
   dossierCartes,
   dossierCorbeille,
   estIdCarte,
+  exigerIdCarte,
   idsDesCartes,
   prochaineDate,
   refuserJumeau,
@@ -63,10 +65,15 @@ export async function garderCopie(racine: string, id: string): Promise<() => Pro
   return oublier
 }
 
-export async function restaurer(racine: string, { reste: fichier }: Demande): Promise<{ id: string }> {
+/** Under the name that it had, or as a copy under `id`: its place may have been taken since. */
+export async function restaurer(
+  racine: string,
+  { reste: fichier, parametres }: Demande,
+): Promise<{ id: string }> {
   const jetee = (await listerCorbeille(racine)).find(e => e.file === fichier)
   if (!jetee) throw new Refus(404, 'introuvable')
-  const { id } = jetee
+  const id = parametres.get('id') ?? jetee.id
+  exigerIdCarte(id)
   const cartes = dossierCartes(racine)
   if ((await idsDesCartes(racine)).includes(id)) throw new Refus(409, `la carte « ${id} » existe déjà`)
   await refuserJumeau(cartes, `${id}.json`)
@@ -77,9 +84,33 @@ export async function restaurer(racine: string, { reste: fichier }: Demande): Pr
     throw new Refus(409, `worlds/${id}.notes.json existe déjà et serait écrasé`)
   }
   const date = await prochaineDate(racine)
+  if (id !== jetee.id) {
+    const copie = await copieNommee(`${place}.json`, id)
+    if (aDesNotes) await ecrire(cartes, `${id}.notes.json`, aDesNotes)
+    await ecrire(cartes, `${id}.json`, copie, date)
+    for (const s of SUFFIXES) await rm(place + s, { force: true })
+    return { id }
+  }
   await utimes(`${place}.json`, date, date)
   await deplacer(SUFFIXES.map((s): Trajet => [place + s, join(cartes, id + s)]).reverse())
   return { id }
+}
+
+/** The text of a thrown away map or event under another id. */
+async function copieNommee(fichier: string, id: string): Promise<string> {
+  const octets = await lire(fichier)
+  try {
+    const carte = jsonDe(octets ?? new Uint8Array())
+    if (estObjet(carte)) {
+      const copie = { ...carte, id, name: `${carte.name || id} (copie)` }
+      return formatMapJson(
+        typeof carte.evenement === 'string' ? { ...copie, evenement: `${carte.evenement} (copie)` } : copie,
+      )
+    }
+  } catch {
+    // Told below.
+  }
+  throw new Refus(409, `worlds/corbeille/${basename(fichier)} est abîmé : il faut le réparer à la main`)
 }
 
 async function entree(dossier: string, file: string): Promise<TrashEntry | null> {

@@ -2,6 +2,7 @@
 import { randomBytes } from 'node:crypto'
 import { mkdir, open, readdir, readFile, realpath, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, sep } from 'node:path'
+import { hashStr } from '../../shared/random'
 import { jsonDe, Refus } from './requete'
 import { formatMapJson } from './texte'
 
@@ -63,6 +64,10 @@ export async function lire(fichier: string): Promise<Uint8Array | null> {
     throw erreur
   }
 }
+
+/** By which a writer shows that he knows what he replaces. */
+export const marqueDe = (texte: Uint8Array | string): string =>
+  `${hashStr(typeof texte === 'string' ? texte : new TextDecoder().decode(texte))}`
 
 /** The file's JSON, or `absent` when there is no file. A damaged file is never taken for a missing one. */
 export async function lireJson(fichier: string, absent: unknown): Promise<unknown> {

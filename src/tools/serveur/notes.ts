@@ -1,7 +1,6 @@
 // The review notes of a map, `worlds/<id>.notes.json`: pinned in the 3D viewer, answered by the assistant.
 import { join } from 'node:path'
-import { hashStr } from '../../shared/random'
-import { ecrire, lire, lireJson } from './ecriture'
+import { ecrire, lire, lireJson, marqueDe } from './ecriture'
 import { type Demande, estObjet, jsonDe, jsonEnvoye, Refus } from './requete'
 import { dossierCartes, estIdCarte, exigerIdCarte, idsDesCartes } from './worlds'
 
@@ -31,16 +30,12 @@ export async function rangerNotes(
   }
   if (!(await idsDesCartes(racine)).includes(id)) throw new Refus(404, `la carte « ${id} » n'existe plus`)
   const lu = parametres.get('lu')
-  if (lu !== null && lu !== `${hashStr(await texteActuel(racine, id))}`) {
+  const actuelles = await lire(join(dossierCartes(racine), `${id}.notes.json`))
+  if (lu !== null && lu !== marqueDe(actuelles ?? '[]')) {
     throw new Refus(412, "quelqu'un d'autre a écrit ces notes entre-temps")
   }
   await ecrire(dossierCartes(racine), `${id}.notes.json`, corps)
   return { notes: notes.length }
-}
-
-async function texteActuel(racine: string, id: string): Promise<string> {
-  const octets = await lire(join(dossierCartes(racine), `${id}.notes.json`))
-  return octets ? new TextDecoder().decode(octets) : '[]'
 }
 
 export async function compterNotesOuvertes(racine: string, ids: string[]): Promise<number> {

@@ -6,7 +6,7 @@ import { codeDe, ecrire, ecrireJson, lire, noms } from './ecriture'
 import { compterNotesOuvertes } from './notes'
 import { type Demande, exigerTextes, objetEnvoye, Refus } from './requete'
 import type { ApprovalReply, MapListEntry } from './types'
-import { dossierCartes, exigerIdCarte, idsDesCartes } from './worlds'
+import { dossierCartes, exigerIdCarte } from './worlds'
 
 export async function approuver(racine: string, { reste: id, corps }: Demande): Promise<ApprovalReply> {
   exigerIdCarte(id)
@@ -14,14 +14,13 @@ export async function approuver(racine: string, { reste: id, corps }: Demande): 
   exigerTextes(envoi, ['comment'])
   const liste = new Map((await listerCartes(racine)).map(e => [e.id, e]))
   const carte = liste.get(id)
-  if (!carte) {
-    const illisible = (await idsDesCartes(racine)).includes(id)
-    throw illisible ? new Refus(409, `la carte « ${id} » est illisible`) : new Refus(404, 'introuvable')
-  }
+  if (!carte) throw new Refus(404, 'introuvable')
   if (carte.base && !liste.has(carte.base))
     throw new Refus(409, `carte de base « ${carte.base} » introuvable`)
 
   const maps = avecInterieurs(id, liste)
+  const illisible = maps.find(m => liste.get(m)?.defaut)
+  if (illisible) throw new Refus(409, `la carte « ${illisible} » est illisible`)
   // Bases come along so that the version still opens by itself; they aren't approved by it.
   const bases = maps.flatMap(m => liste.get(m)?.base ?? [])
   const { version, dossier } = await nouvelleVersion(join(dossierCartes(racine), 'officiel', id))

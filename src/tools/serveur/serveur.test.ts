@@ -106,7 +106,7 @@ const evenement = (id: string, base: string, champs: object = {}) => ({
 
 const entree = async (id: string) => (await ok('GET /api/cartes')).find((e: Json) => e.id === id)
 
-test('a map comes back as it was sent, and the list holds what can be read', async () => {
+test('a map comes back as it was sent, and the list says which files are damaged', async () => {
   const texte = `${JSON.stringify(carte('ext-a', { items: [maison('b', 'int-a'), maison('c', 'int-perdu')] }), null, 1)}\n\n`
   await ok('PUT /api/cartes/ext-a', texte)
   await ok('PUT /api/cartes/int-a', carte('int-a', { parent: 'ext-a' }))
@@ -118,7 +118,13 @@ test('a map comes back as it was sent, and the list holds what can be read', asy
 
   expect((await appel('GET /api/cartes/ext-a')).texte).toBe(texte)
   const liste = await ok('GET /api/cartes')
-  expect(liste.map((e: Json) => e.id)).toEqual(['ext-a', 'int-a', 'int-b'])
+  expect(liste.map((e: Json) => [e.id, e.defaut])).toEqual([
+    ['ext-a', undefined],
+    ['int-a', undefined],
+    ['int-b', undefined],
+    ['ext-abimee', "worlds/ext-abimee.json n'est pas du JSON lisible"],
+    ['ext-copie', 'worlds/ext-copie.json : la carte porte un autre identifiant que « ext-copie »'],
+  ])
   expect(liste[0]).toEqual({
     id: 'ext-a',
     kind: 'exterieur',
@@ -222,6 +228,29 @@ test('deletions in the same instant keep every map, and a restored map never rep
   expect(refus).toMatchObject({ statut: 409, texte: 'la carte « ext-a » existe déjà' })
   expect((await ok('GET /api/cartes/ext-a')).name).toBe('quatre')
   expect(await ok('GET /api/corbeille')).toEqual(jetees)
+
+  await ok(`POST /api/corbeille/${jetees[0].file}?id=ext-a-copie`)
+  expect(await ok('GET /api/cartes/ext-a-copie')).toEqual(
+    carte('ext-a-copie', { name: `${jetees[0].name} (copie)` }),
+  )
+  expect(await ok('GET /api/corbeille')).toEqual(jetees.slice(1))
+})
+
+test('a save replaces only the file that it was made from, and no damaged one for good', async () => {
+  const { lu } = await ok('PUT /api/cartes/ext-a?lu=', carte('ext-a', { name: 'une' }))
+  expect((await ok('GET /api/cartes/ext-a?edition=1')).lu).toBe(lu)
+  const autre = await ok(`PUT /api/cartes/ext-a?lu=${lu}`, carte('ext-a', { name: 'autre' }))
+  for (const vieux of [lu, ''])
+    expect((await appel(`PUT /api/cartes/ext-a?lu=${vieux}`, carte('ext-a'))).statut).toBe(412)
+  expect((await ok('GET /api/cartes/ext-a')).name).toBe('autre')
+
+  const marques = '<<<<<<< HEAD\n{"format":'
+  await poser('worlds/ext-a.json', marques)
+  expect((await appel(`PUT /api/cartes/ext-a?lu=${autre.lu}`, carte('ext-a'))).statut).toBe(412)
+  await ok('PUT /api/cartes/ext-a', carte('ext-a'))
+  const [{ file }] = await ok('GET /api/corbeille')
+  expect(await sur(`worlds/corbeille/${file}`)).toBe(marques)
+  expect((await appel(`POST /api/corbeille/${file}?id=ext-b`)).texte).toContain('est abîmé')
 })
 
 test('a map takes its interiors and events along; an event leaves those of its base', async () => {
@@ -238,6 +267,18 @@ test('a map takes its interiors and events along; an event leaves those of its b
   expect(tout.deleted[0]).toBe('ext-a')
   expect(tout.deleted.slice(1).sort()).toEqual(['ext-a--fin', 'int-a'])
   expect(await ok('GET /api/cartes')).toEqual([])
+})
+
+test('a map leaves the interiors that another one leads into, and what lies behind them', async () => {
+  const dehors = (id: string) => carte(id, { items: [maison('b', 'int-a'), maison('c', 'int-seule')] })
+  await ok('PUT /api/cartes/ext-a', dehors('ext-a'))
+  await ok('PUT /api/cartes/int-a', carte('int-a', { parent: 'ext-a', items: [maison('c', 'int-cave')] }))
+  await ok('PUT /api/cartes/int-cave', carte('int-cave', { parent: 'ext-a' }))
+  await ok('PUT /api/cartes/int-seule', carte('int-seule', { parent: 'ext-a' }))
+  await ok('PUT /api/cartes/ext-copie', dehors('ext-copie'))
+  expect((await ok('DELETE /api/cartes/ext-copie?interieurs=1')).deleted).toEqual(['ext-copie'])
+  await ok('PUT /api/cartes/ext-copie', carte('ext-copie', { items: [maison('b', 'int-a')] }))
+  expect((await ok('DELETE /api/cartes/ext-a?interieurs=1')).deleted).toEqual(['ext-a', 'int-seule'])
 })
 
 test('writes at the same moment leave one whole file, and lose no journal entry', async () => {
@@ -288,6 +329,7 @@ test('what is refused is told in words and changes nothing', async () => {
   await poser('monde/catalog.json', { format: 'vantorel-catalogue', models: {} })
   const sens = { id: 'ABC-1', name: 'Jo', body: {} }
   const avant = await disque()
+  const [{ file }] = await ok('GET /api/corbeille')
 
   const refus: [number, string, unknown?, Record<string, string>?][] = [
     [400, 'PUT /api/cartes/..%2fext-a', carte('../ext-a')],
@@ -299,6 +341,7 @@ test('what is refused is told in words and changes nothing', async () => {
     [400, `PUT /api/cartes/${'a'.repeat(81)}`, carte('a'.repeat(81))],
     [409, 'PUT /api/cartes/EXT-a', carte('EXT-a')],
     [400, 'PUT /api/cartes/ext-b', carte('ext-a')],
+    [400, 'POST /api/corbeille/JETEE?id=..%2f..%2fext-b'],
     [400, 'PUT /api/cartes/ext-b', '{"format":"vantorel-carte"'],
     [400, 'PUT /api/cartes/ext-b', Buffer.from([0x22, 0xff, 0x22])],
     [400, 'PUT /api/cartes/ext-b', { ...carte('ext-b'), items: [null] }],
@@ -327,7 +370,7 @@ test('what is refused is told in words and changes nothing', async () => {
     [404, 'GET /api/inconnu'],
   ]
   for (const [statut, ligne, corps, entetes] of refus) {
-    const r = await appel(ligne, corps, entetes)
+    const r = await appel(ligne.replace('JETEE', file), corps, entetes)
     expect([ligne, r.statut]).toEqual([ligne, statut])
     expect(r.texte).toMatch(/^[\p{L}«].{5,}/u)
   }

@@ -1,5 +1,6 @@
 // The records that the authoring pages, the outside assistant and the development server exchange.
 import type { MarqueEvenement } from '../../shared/evenements'
+import type { MapDocument } from '../../world/types'
 
 /** One line of GET `./api/cartes`. */
 export interface MapListEntry {
@@ -13,12 +14,23 @@ export interface MapListEntry {
   items: number
   /** Milliseconds; larger after every write of the map, and for an event of its base too. */
   updated: number
+  /** Why the file can't be read; nothing but its name and date is known then. */
+  defaut?: string
 
   // events only
   base?: string
   evenement?: string
   ordre?: number
   changes?: { ajouts: number; modifs: number; retraits: number }
+}
+
+/** GET `./api/cartes/<id>?edition=1`: a map, and what a change of it is made from. */
+export interface MapVersion {
+  carte: MapDocument
+  /** The map that an event was applied to. */
+  base: MapDocument | null
+  /** Mark of the file's text. A save names it, and is refused once the file says something else. */
+  lu: string
 }
 
 export interface TrashEntry {

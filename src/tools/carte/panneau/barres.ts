@@ -1,6 +1,7 @@
 // The top bar and the status line: which map is open, whether it is saved, and which others there are.
+import { MOST_ITEMS } from '../../../world/check-map'
 import { parId, remplirChoix } from '../../elements'
-import { copieDe, idsDesCopies } from '../copie-locale'
+import { copiesDe, idsDesCopies } from '../copie-locale'
 import { entreeDe, estInterieur, etat, eventsOf } from '../etat'
 import { icone } from '../mots'
 import { projet } from '../projet/liste'
@@ -29,6 +30,7 @@ export function updateStatusLine(): void {
       `altitude ${terrainHeightAt(map.terrain, mouse.wx, mouse.wy).toFixed(2)} m`,
     `zoom ${cam.z.toFixed(1)} px/m`,
     `${map.items.length} éléments`,
+    map.items.length > MOST_ITEMS && `⚠ le jeu n'en ouvre pas plus de ${MOST_ITEMS}`,
   ]
   const enregistree = savedAt ? `enregistré ${savedAt}` : ''
   dire('statut', releves.filter(Boolean).join(' · '))
@@ -55,8 +57,8 @@ function cartesDuProjet(): Entree[] {
   const cartes = etat.list.filter(({ kind }) => kind !== 'evenement')
   const sansBase = etat.list.filter(({ kind, base }) => kind === 'evenement' && !entreeDe(base ?? ''))
   return [
-    ...cartes.flatMap(({ id, kind, name }): Entree[] => [
-      [id, `${icone(kind)} ${name} (${id})`],
+    ...cartes.flatMap(({ id, kind, name, defaut }): Entree[] => [
+      [id, `${icone(kind)} ${name} (${defaut ? 'fichier abîmé' : id})`],
       ...eventsOf(id).map((e): Entree => [e.id, `\u2003⚡ ${e.evenement}`]),
     ]),
     ...sansBase.map(({ id, name, base }): Entree => [id, `⚠ ${name} (base « ${base} » absente)`]),
@@ -67,7 +69,7 @@ function cartesDuProjet(): Entree[] {
 function copiesOrphelines(): Entree[] {
   return idsDesCopies()
     .filter(id => id !== etat.fileId && !entreeDe(id))
-    .map(id => [id, `● ${copieDe(id)?.name ?? id} (copie locale)`])
+    .map(id => [id, `● ${copiesDe(id)[0]?.carte.name ?? id} (copie locale)`])
 }
 
 export function renderEventSelector(): void {

@@ -5,7 +5,7 @@ import { MAP_FORMAT, type NewMapOptions, newItem, newMap } from '../../../world/
 import type { MapDocument, MapItem, MapKind, Point2 } from '../../../world/types'
 import { estRefus, ID_CARTE, raison } from '../../client'
 import { confirmChoice, flashMessage, promptForFields } from '../dialogues'
-import { prendreCarte, snapshotMap } from '../document'
+import { inedite, prendreCarte, snapshotMap } from '../document'
 import { annoncer, entreeDe, etat } from '../etat'
 import { idDeCarte, idDeCopie } from '../mots'
 import { chargerCarte, mettreAuPropre, ouvrir, peutQuitter, rangerCarte, saveMap } from './fichiers'
@@ -33,7 +33,7 @@ export async function createMapDialog(kind: MapKind): Promise<void> {
     ...(dehors && lireTaille(saisie.taille)),
   })
   carte.id = idDeCarte(carte.name, carte.id)
-  prendreCarte(carte, { dirty: true })
+  prendreCarte(inedite(carte), { dirty: true })
 }
 
 export function lireTaille(texte: string): NewMapOptions {
@@ -61,7 +61,7 @@ export async function openInterior(batiment: MapItem): Promise<void> {
   batiment.interior = interieur.id
   annoncer('panneau')
   if (!(await mettreAuPropre())) return
-  prendreCarte(interieur, { dirty: true })
+  prendreCarte(inedite(interieur), { dirty: true })
   await saveMap()
 }
 
@@ -103,7 +103,7 @@ export async function importMapFile(fichier: File): Promise<void> {
   const remplace = await trouverPlace(lue)
   if (remplace === null) return
   try {
-    await rangerCarte(lue, remplace)
+    await rangerCarte(lue, remplace ? null : '')
   } catch (erreur) {
     return flashMessage(`Import refusé : ${raison(erreur)}`)
   }

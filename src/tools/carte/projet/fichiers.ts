@@ -1,13 +1,15 @@
 // Saving the open map into the project, and opening another. A save that fails ends in a download.
 import { downloadBlob } from '../../../shared/download'
 import { differences } from '../../../shared/evenements'
+import { MOST_ITEMS } from '../../../world/check-map'
 import type { MapDocument } from '../../../world/types'
 import { chemin, envoyer, estRefus, raison } from '../../client'
-import { heure } from '../../elements'
+import { dateCourte, heure } from '../../elements'
 import { formatMapJson } from '../../serveur/texte'
-import { copieDe, oublierCopie, oublierSaCopie } from '../copie-locale'
+import type { MapVersion } from '../../serveur/types'
+import { type Copie, copiesDe, oublierCopie, oublierSaCopie, writeLocalCopy } from '../copie-locale'
 import { confirmChoice, confirmUnsaved, flashMessage } from '../dialogues'
-import { exigerBase, lireCarte, markSaved, prendreCarte } from '../document'
+import { exigerBase, lireVersion, markSaved, memeBase, prendreCarte } from '../document'
 import { annoncer, entreeDe, etat } from '../etat'
 import { journalSave } from './journal'
 import { loadMapList } from './liste'
@@ -29,35 +31,40 @@ export function saveMap(): Promise<Issue> {
 
 /** Saves what the project lacks, and tells whether it now holds the open map as it stands. */
 export async function mettreAuPropre(): Promise<boolean> {
-  if (!etat.dirty && entreeDe(etat.map.id)) return true
+  const entree = entreeDe(etat.map.id)
+  if (!etat.dirty && entree && !entree.defaut) return true
   return (await saveMap()) === 'enregistrée' && !etat.dirty
 }
 
 async function enregistrer(): Promise<Issue> {
-  const { opening, fileId, serverStamp } = etat
+  const { opening, fileId } = etat
   const texte = JSON.stringify(etat.map)
   const carte: MapDocument = JSON.parse(texte)
+  // Under another id it may replace a file that this window has never read.
+  const connu = carte.id === fileId ? etat.lu : ''
   let { base } = etat
   try {
     if (carte.evenement) base = await exigerBase()
-    await loadMapList()
-    const existante = entreeDe(carte.id)
-    const remplace = existante !== undefined && carte.id !== fileId
-    if (remplace && !(await confirmerRemplacement(existante.name, carte))) return 'annulée'
-    const modifiee = !remplace && serverStamp !== null && (existante?.updated ?? 0) > serverStamp
-    if (modifiee && !(await confirmerEcrasement(carte))) return 'annulée'
-    const precedente = existante ? await lireCarte(carte.id).catch(() => null) : null
-    const date = await rangerCarte(fichierDe(carte, base), remplace || modifiee)
+    const avant = await lireVersion(carte.id).catch(() => null)
+    const fichier = fichierDe(carte, base)
+    const range = await rangerCarte(fichier, connu).catch(async erreur => {
+      if (!estRefus(erreur, 412)) throw erreur
+      return (await confirmerRemplacement(carte, fileId, connu)) ? rangerCarte(fichier, null) : null
+    })
+    if (!range) return 'annulée'
 
-    void journalSave(precedente, carte)
+    // An event is what its changes make of the base as the project has it by now.
+    const apres = carte.evenement ? await lireVersion(carte.id).catch(() => null) : null
+    void journalSave(avant?.carte ?? null, apres?.carte ?? carte)
     if (etat.opening === opening) {
-      oublierSaCopie(fileId)
+      oublierSaCopie()
       etat.fileId = carte.id
       etat.savedAt = heure(new Date())
-      markSaved(texte, date)
+      markSaved(texte, range.updated, range.lu)
     }
     await loadMapList()
-    flashMessage(`Enregistré dans worlds/${carte.id}.json`)
+    const suite = etat.opening === opening && apres && suivreBase(apres, range.updated)
+    flashMessage(`Enregistré dans worlds/${carte.id}.json${suite || avertirDuNombre(carte)}`)
     return 'enregistrée'
   } catch (erreur) {
     flashMessage(`Impossible d'enregistrer dans le projet (${raison(erreur)}) : téléchargement à la place`)
@@ -66,28 +73,49 @@ async function enregistrer(): Promise<Issue> {
   }
 }
 
-async function confirmerRemplacement(nom: string, carte: MapDocument): Promise<boolean> {
-  const { ok } = await confirmChoice({
-    title: 'Cette carte existe déjà',
-    text: `Le projet a déjà « ${nom} » (${carte.id}). Enregistrer « ${carte.name} » à sa place ? L'ancienne version sera gardée dans la corbeille.`,
-    yes: 'Remplacer',
-  })
-  return ok
+/** While the event was edited, others may have changed its base: the canvas then takes that in. */
+function suivreBase(version: MapVersion, date: number): string {
+  if (etat.dirty || etat.draw || memeBase(version)) return ''
+  prendreCarte(version, { date, recentrer: false })
+  return '. Sa carte de base avait changé entre-temps : la voici à jour.'
 }
 
-async function confirmerEcrasement({ name }: MapDocument): Promise<boolean> {
-  const { ok } = await confirmChoice({
-    title: 'Carte modifiée ailleurs',
-    text: `« ${name} » a été enregistrée par quelqu'un d'autre depuis que tu l'as ouverte. Enregistrer ta version à sa place ? La sienne sera gardée dans la corbeille.`,
-    yes: 'Remplacer',
-  })
-  return ok
+const avertirDuNombre = ({ items }: MapDocument): string =>
+  items.length > MOST_ITEMS
+    ? `. Attention : ${items.length} éléments, et le jeu n'ouvre pas une carte de plus de ${MOST_ITEMS}.`
+    : ''
+
+/** The project's file isn't the one that `carte` was made from, whose mark is `connu`. */
+async function confirmerRemplacement(carte: MapDocument, fileId: string, connu: string): Promise<boolean> {
+  await loadMapList()
+  const { id, name } = carte
+  const existante = entreeDe(id)
+  const depuis = connu
+    ? 'enregistrée ailleurs depuis que tu as commencé la tienne'
+    : 'peut-être plus récente que la tienne'
+  let title = 'Carte modifiée ailleurs'
+  let text = `Le projet a une autre version de « ${name} », ${depuis}. Enregistrer la tienne à sa place ?`
+  if (existante?.defaut) {
+    title = 'Fichier abîmé'
+    text = `${existante.defaut}. Enregistrer « ${name} » à sa place ?`
+  } else if (id !== fileId) {
+    title = 'Cette carte existe déjà'
+    text = `Le projet a déjà « ${existante?.name ?? id} » (${id}). Enregistrer « ${name} » à sa place ?`
+  }
+  text += " Ce qu'elle remplace sera gardé dans la corbeille."
+  return (await confirmChoice({ title, text, yes: 'Remplacer' })).ok
 }
 
-/** Writes a map or an event file, and answers its new stamp. What it replaces goes to the trash on request. */
-export async function rangerCarte(fichier: { id: string }, corbeille = false): Promise<number> {
-  const route = chemin('cartes', fichier.id) + (corbeille ? '?corbeille=1' : '')
-  return (await envoyer<{ updated: number }>('PUT', route, formatMapJson(fichier))).updated
+/**
+ * Writes a map or an event file. `lu` is the mark of the file that it was made from, and empty for a new one: when
+ * the project has another by now, it refuses (412). With null the file there goes to the trash, whatever it says.
+ */
+export function rangerCarte(
+  fichier: { id: string },
+  lu: string | null = '',
+): Promise<{ updated: number; lu: string }> {
+  const route = `${chemin('cartes', fichier.id)}?${lu === null ? 'corbeille=1' : `lu=${lu}`}`
+  return envoyer('PUT', route, formatMapJson(fichier))
 }
 
 const fichierDe = (carte: MapDocument, base: MapDocument | null) =>
@@ -101,7 +129,7 @@ export function downloadMapJson(carte = etat.map, base = etat.base): void {
 /** Whether the open map may leave the canvas. */
 export async function peutQuitter(): Promise<boolean> {
   await sauvegardes.file
-  return !etat.dirty || confirmUnsaved(etat.map.name)
+  return !etat.dirty || confirmUnsaved(etat.map.name, writeLocalCopy())
 }
 
 export async function openProjectMap(id: string | null | undefined): Promise<void> {
@@ -116,46 +144,52 @@ export async function ouvrir(id: string): Promise<void> {
   try {
     await chargerCarte(id)
   } catch (erreur) {
+    const sorte = entreeDe(id)?.kind === 'evenement' ? 'Événement' : 'Carte'
     if (estRefus(erreur))
-      flashMessage(erreur.statut === 409 ? `Événement illisible : ${erreur.message}` : 'Carte introuvable')
+      flashMessage(erreur.statut === 409 ? `${sorte} illisible : ${erreur.message}` : 'Carte introuvable')
     else flashMessage(`Ouverture impossible : ${raison(erreur)}`)
   }
 }
 
-/** The project's version of a map, or the unsaved one that the browser kept if its user wants that. */
+/** The project's version of a map, or an unsaved one that the browser kept if its user wants that. */
 export async function chargerCarte(id: string): Promise<void> {
   // The stamp is read before the map: a write between the two is then seen by the next poll.
   await loadMapList()
   const date = entreeDe(id)?.updated ?? null
   // Reopening the open map is how one drops one's changes: nothing is offered then.
-  const rouverte = id === etat.fileId
-  const copie = rouverte ? null : copieDe(id)
-  if (copie && date === null) {
-    if (await proposerCopie(id, copie, null)) prendreCarte(copie, { dirty: true, fileId: id })
-    return
+  const copies = id === etat.fileId ? [] : copiesDe(id)
+  const version = await lireVersion(id).catch(erreur => {
+    if (copies.length) return null
+    throw erreur
+  })
+  for (const copie of copies) {
+    if (JSON.stringify(copie.carte) === JSON.stringify(version?.carte)) oublierCopie(copie.cle)
+    else if (await proposerCopie(copie, version)) {
+      return prendreCarte(copie, { copie, date, fileId: id, recentrer: !memeLieu(copie.carte) })
+    }
   }
-  const carte = await lireCarte(id)
-  const reprise = copie && (await proposerCopie(id, copie, carte))
-  prendreCarte(reprise || carte, { dirty: Boolean(reprise), date, fileId: id, recentrer: !memeLieu(carte) })
+  if (version) prendreCarte(version, { date, fileId: id, recentrer: !memeLieu(version.carte) })
 }
 
-/** `carte` is the project's version, if it has one. */
-async function proposerCopie(
-  id: string,
-  copie: MapDocument,
-  carte: MapDocument | null,
-): Promise<MapDocument | null> {
-  const { ok, opt } =
-    JSON.stringify(copie) === JSON.stringify(carte)
-      ? { ok: false, opt: true }
-      : await confirmChoice({
-          title: 'Changements non enregistrés',
-          text: `Le navigateur a gardé une version non enregistrée de « ${copie.name} ». La reprendre ?${carte ? " Sinon, celle du projet s'ouvre." : ''}`,
-          option: 'Effacer cette copie si je ne la reprends pas',
-          yes: 'Reprendre',
-        })
-  if (!ok && opt) oublierCopie(id)
-  return ok ? copie : null
+/** `version` is the project's, if it has one. */
+async function proposerCopie({ cle, carte, lu, date }: Copie, version: MapVersion | null): Promise<boolean> {
+  const quand = date ? `, du ${dateCourte(new Date(date))}` : ''
+  const autre = lu ? 'a changé' : 'a peut-être changé'
+  const phrases = [
+    `Le navigateur a gardé une version non enregistrée de « ${carte.name} »${quand}. La reprendre ?`,
+    version &&
+      version.lu !== lu &&
+      `Depuis, celle du projet ${autre} : « Enregistrer » te demandera avant de la remplacer.`,
+  ]
+  const { ok, opt } = await confirmChoice({
+    title: 'Changements non enregistrés',
+    text: phrases.filter(Boolean).join(' '),
+    option: 'Effacer cette copie si je ne la reprends pas',
+    yes: 'Reprendre',
+    no: version ? 'Ouvrir celle du projet' : 'Annuler',
+  })
+  if (!ok && opt) oublierCopie(cle)
+  return ok
 }
 
 /** A map and its events are one place: the view stays where it is between them. */

@@ -2,11 +2,13 @@
 import { newMap } from '../../../world/map-model'
 import { chemin, envoyer, lire, raison } from '../../client'
 import { bouton, dateCourte, el, parId, remplir } from '../../elements'
+import { suiteDe } from '../../serveur/famille'
 import type { MapListEntry, TrashEntry } from '../../serveur/types'
+import { writeLocalCopy } from '../copie-locale'
 import { confirmChoice, flashMessage } from '../dialogues'
-import { prendreCarte, showMap, snapshotMap } from '../document'
-import { etat, eventsOf } from '../etat'
-import { countWord, icone } from '../mots'
+import { inedite, prendreCarte, showMap, snapshotMap } from '../document'
+import { entreeDe, etat, eventsOf } from '../etat'
+import { countWord, icone, idDeCopie } from '../mots'
 import { decompte } from './evenements'
 import { downloadMapsGlb, downloadProjectMap } from './exports'
 import { openProjectMap, ouvrir } from './fichiers'
@@ -83,7 +85,8 @@ function mapRow(entree: MapListEntry, enfant: boolean, liste: Liste): HTMLElemen
 }
 
 function sousTitre(entree: MapListEntry, ouverte: boolean, liste: Liste): string {
-  const { id, interiors } = entree
+  const { id, interiors, defaut } = entree
+  if (defaut) return defaut
   const date = dateCourte(new Date(entree.updated))
   const moments = eventsOf(id, liste).length
   const parties =
@@ -115,19 +118,34 @@ const ligne = (titre: string, detail: string, ...touches: HTMLElement[]): HTMLEl
   el('div', 'fiche', el('div', '', el('b', '', titre), el('p', 'aide', detail)), ...touches)
 
 async function restaurer({ id, name, file }: TrashEntry): Promise<void> {
+  await loadMapList()
+  const prise = entreeDe(id) !== undefined
+  const place = prise ? idDeCopie(id) : id
+  if (prise && !(await confirmerCopie(name, id, place))) return
   try {
-    await envoyer('POST', chemin('corbeille', file))
+    await envoyer('POST', chemin('corbeille', file) + (prise ? `?id=${place}` : ''))
   } catch (erreur) {
     return flashMessage(`Restauration impossible : ${raison(erreur)}`)
   }
+  const nom = prise ? `${name} (copie)` : name
   void postJournal({
-    carte: id,
-    nomCarte: name,
+    carte: place,
+    nomCarte: nom,
     action: 'restauré',
-    resume: `Carte « ${name} » restaurée depuis la corbeille`,
+    resume: `Carte « ${nom} » restaurée depuis la corbeille`,
   })
-  flashMessage(`« ${name} » restaurée`)
+  flashMessage(`« ${nom} » restaurée`)
   await Promise.all([loadMapList(), renderMapManager()])
+}
+
+/** What was replaced lies in the trash too, while its map goes on. */
+async function confirmerCopie(nom: string, id: string, place: string): Promise<boolean> {
+  const { ok } = await confirmChoice({
+    title: 'Cette carte existe encore',
+    text: `Le projet a toujours la carte ${id}. Cette version de « ${nom} » peut revenir à côté d'elle, sous le nom « ${nom} (copie) » (${place}) : la carte actuelle ne change pas.`,
+    yes: 'Restaurer comme copie',
+  })
+  return ok
 }
 
 async function deleteMap(entree: MapListEntry, liste: Liste): Promise<void> {
@@ -160,9 +178,9 @@ async function deleteMap(entree: MapListEntry, liste: Liste): Promise<void> {
 }
 
 function confirmerSuppression(entree: MapListEntry, liste: Liste) {
-  const { id, name, parent, interiors } = entree
-  const interieurs = liste.filter(e => e.id !== id && (e.parent === id || interiors.includes(e.id)))
+  const { id, name, parent } = entree
   const moments = eventsOf(id, liste)
+  const interieurs = suiteDe(id, liste).filter(e => e.base !== id)
   const siens = (n: number, mot: string) => (n > 1 ? `ses ${n} ${mot}s` : n && `son ${mot}`)
   const phrase = [siens(interieurs.length, 'intérieur'), siens(moments.length, 'événement')]
     .filter(Boolean)
@@ -181,6 +199,8 @@ function confirmerSuppression(entree: MapListEntry, liste: Liste) {
             : 'Le bâtiment de la carte extérieure garde son lien, pour le cas où tu restaures cet intérieur.'),
         moments.length && "Ses événements ne s'ouvrent plus sans elle.",
       ]
+  if (id === etat.fileId && etat.dirty && !writeLocalCopy())
+    phrases.push('Ses changements non enregistrés seront perdus : le stockage du navigateur est plein.')
   return confirmChoice({
     title: evenement ? 'Supprimer cet événement ?' : 'Supprimer cette carte ?',
     text: phrases.filter(Boolean).join(' '),
@@ -192,8 +212,9 @@ function confirmerSuppression(entree: MapListEntry, liste: Liste) {
 
 /** What was unsaved in the deleted map isn't in the trash: it stays in the browser's copy. */
 async function remplacerOuverte(): Promise<void> {
-  if (etat.list.length) await ouvrir(etat.list[0].id)
-  else prendreCarte(newMap('exterieur', { name: 'Nouvelle carte' }))
+  const suivante = etat.list.find(({ defaut }) => !defaut)
+  if (suivante) await ouvrir(suivante.id)
+  else prendreCarte(inedite(newMap('exterieur', { name: 'Nouvelle carte' })))
 }
 
 /** The open map's buildings no longer lead into what was deleted. */
