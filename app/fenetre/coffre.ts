@@ -1,6 +1,6 @@
 // The host's own copy of the player's game, saves and settings. The browser writes its storage to disk seconds or
 // minutes late, so a crash would lose a save that the game has just called saved. This copy is on disk at once, and
-// is put back at the next start.
+// the next start puts back what the browser lacks of it.
 import {
   closeSync,
   existsSync,
@@ -11,14 +11,14 @@ import {
   rmSync,
   writeFileSync,
 } from 'node:fs'
+import { reunir } from './reunir'
 
 /** How the keys begin: what the game has set aside lies beside the record that it was. */
 export const CLES_GARDEES = ['vantorel.partie', 'vantorel.sauvegardes', 'vantorel.options']
 
-type Contenu = Map<string, string | null>
+type Contenu = Map<string, string>
 
 export class Coffre {
-  /** Null is a record that was removed. */
   private contenu: Contenu
   /** The name under which a copy is kept that lacks the latest writes: the disk had no room for them. */
   private readonly perime: string
@@ -28,19 +28,18 @@ export class Coffre {
     this.contenu = lire(fichier) ?? new Map()
   }
 
-  /** What to put into the browser's storage, which holds `entrees`. A stale copy only fills what is missing there. */
+  /** What to put into the browser's storage, which holds `entrees`: either may have missed the other's latest writes. */
   rendre(entrees: ReadonlyMap<string, string>): Contenu {
     const ancien = existsSync(this.fichier) ? null : lire(this.perime)
-    if (!ancien) return this.contenu
-    const manquent: Contenu = new Map(
-      [...ancien].filter(([cle, valeur]) => valeur !== null && !entrees.has(cle)),
-    )
+    const siennes = new Map([...entrees].filter(([cle]) => estGardee(cle)))
+    const [sur, autre] = ancien ? [siennes, ancien] : [this.contenu, siennes]
     // The next write tells of all records, so it must know today's.
-    this.contenu = new Map([...[...entrees].filter(([cle]) => estGardee(cle)), ...manquent])
-    return manquent
+    this.contenu = new Map(autre)
+    for (const [cle, valeur] of sur) this.contenu.set(cle, reunir(cle, valeur, autre.get(cle)))
+    return new Map([...this.contenu].filter(([cle, valeur]) => valeur !== entrees.get(cle)))
   }
 
-  /** `message` is the page's: a key and its new text, as JSON. */
+  /** `message` is the page's: a key and its new text, as JSON. A record is removed only to make room for its next text. */
   garder(message: string): void {
     try {
       const [cle, valeur] = JSON.parse(message)
@@ -77,7 +76,7 @@ export class Coffre {
 function lire(fichier: string): Contenu | null {
   try {
     const entrees = Object.entries(JSON.parse(readFileSync(fichier, 'utf8')))
-    return new Map(entrees.filter((entree): entree is [string, string | null] => estValide(...entree)))
+    return new Map(entrees.filter((entree): entree is [string, string] => estValide(...entree)))
   } catch {
     return null
   }
@@ -86,5 +85,5 @@ function lire(fichier: string): Contenu | null {
 const estGardee = (cle: string) => CLES_GARDEES.some(debut => cle.startsWith(debut))
 
 function estValide(cle: string, valeur: unknown): boolean {
-  return estGardee(cle) && (valeur === null || typeof valeur === 'string')
+  return estGardee(cle) && typeof valeur === 'string'
 }

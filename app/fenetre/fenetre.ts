@@ -201,10 +201,8 @@ export class Fenetre {
     await this.attendreOrigine(origin)
     const storageId = { securityOrigin: origin, isLocalStorage: true }
     const { entries } = await this.page('DOMStorage.getDOMStorageItems', { storageId })
-    for (const [key, value] of coffre.rendre(new Map(entries))) {
-      if (value === null) await this.page('DOMStorage.removeDOMStorageItem', { storageId, key })
-      else await this.page('DOMStorage.setDOMStorageItem', { storageId, key, value })
-    }
+    for (const [key, value] of coffre.rendre(new Map(entries)))
+      await this.page('DOMStorage.setDOMStorageItem', { storageId, key, value })
     this.tube.sur('Runtime.bindingCalled', ({ name, payload }) => {
       if (name === LIAISON_COFFRE) coffre.garder(payload)
     })

@@ -1,6 +1,7 @@
-// Serves the installed game to its own window, read-only. Nothing is kept between two requests: a file that
-// changes on disk is served changed.
-import { createReadStream, existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+// Serves the installed game to its own window, read-only. Of a file only its fingerprint is kept between two requests:
+// one that changes on disk is served changed.
+import { createHash } from 'node:crypto'
+import { createReadStream, existsSync, readdirSync, readFileSync, type Stats, statSync } from 'node:fs'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { extname, join, sep } from 'node:path'
 import { appliquer, type CarteFusionnable, type MapEvent } from '../../src/shared/evenements'
@@ -107,6 +108,18 @@ function etatDuFichier(fichier: string) {
   }
 }
 
+const empreintes = new Map<string, { etat: string; etag: string }>()
+
+/** Of the content, read once: a package may give all its files one time, and the next version's the same. */
+function empreinte(fichier: string, { size, mtimeMs, ctimeMs }: Stats): string {
+  const etat = [size, mtimeMs, ctimeMs].join()
+  const connue = empreintes.get(fichier)
+  if (connue?.etat === etat) return connue.etag
+  const etag = `"${createHash('sha1').update(readFileSync(fichier)).digest('base64url')}"`
+  empreintes.set(fichier, { etat, etag })
+  return etag
+}
+
 function repondreFichier(
   jeu: string,
   chemin: string,
@@ -118,7 +131,7 @@ function repondreFichier(
   const etat = dedans && etatDuFichier(fichier)
   if (!etat) return introuvable(reponse)
   // A browser that still has the file keeps its compiled script too, which every map visit would wait for.
-  const entetes = { 'Cache-Control': 'no-cache', ETag: `"${etat.size}-${etat.mtimeMs}"` }
+  const entetes = { 'Cache-Control': 'no-cache', ETag: empreinte(fichier, etat) }
   if (connu === entetes.ETag) return reponse.writeHead(304, entetes).end()
   const flux = createReadStream(fichier)
   flux.once('open', () => {

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { request, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -92,13 +92,20 @@ test.each([
   expect(await demander(chemin, methode)).toEqual({ code, type, corps, cache: 'no-cache' })
 })
 
-test('a file that the browser has is sent again only when it has changed', async () => {
-  const page = `http://127.0.0.1:${(http.address() as AddressInfo).port}/jeu.html`
+test('a file that the browser has is sent again only when it has changed, whatever its time says', async () => {
+  const page = `http://127.0.0.1:${(http.address() as AddressInfo).port}/page.html`
+  const poser = (texte: string, secondes: number) => {
+    writeFileSync(join(dossier, 'jeu/page.html'), texte)
+    utimesSync(join(dossier, 'jeu/page.html'), secondes, secondes)
+  }
+  poser('version 1', 1)
   const etag = (await fetch(page)).headers.get('etag')!
   const encore = async () => (await fetch(page, { headers: { 'If-None-Match': etag } })).status
   expect(await encore()).toBe(304)
-  writeFileSync(join(dossier, 'jeu/jeu.html'), '<!doctype html>page neuve')
+  poser('version 2', 1)
   expect(await encore()).toBe(200)
+  poser('version 1', 2)
+  expect(await encore()).toBe(304)
 })
 
 test('an event comes as the full map', async () => {

@@ -34,6 +34,14 @@ describe.each(maps.map(map => [map.id, map] as const))('%s', (_, map) => {
   })
 })
 
+test('whoever has a name and no uniform has a sheet of his own, and so the age and clothes of the story', () => {
+  const strangers = maps
+    .filter(({ id }) => !id.includes('essai'))
+    .flatMap(({ items }) => items)
+    .filter(({ type, name, tenue, perso }) => type === 'npc' && name && tenue === 'civil' && !perso)
+  expect(strangers.map(({ name }) => name)).toEqual([])
+})
+
 function faultsOf(item: MapItem, map: MapDocument): string[] {
   if (!Object.hasOwn(ITEM_TYPES, item.type)) return [`type ${item.type}`]
   const { fields, geom, maps: kinds } = ITEM_TYPES[item.type]

@@ -6,6 +6,7 @@ import { pointInPolygon, polylineDistance } from '../../src/world/geo'
 import { newItem, newMap } from '../../src/world/map-model'
 import { fbm } from '../../src/world/textures/tex'
 import type { MapDocument, MapItem, Point2, Terrain } from '../../src/world/types'
+import { FICHES } from './distribution'
 
 export type Champ = (x: number, y: number, hauteur: number) => number
 
@@ -102,7 +103,9 @@ export class Chantier {
     const lieu = JSON.stringify([fields.floor, fields.pts ?? [fields.x, fields.y]])
     const id = fields.id ?? `${type.slice(0, 3)}-${code(`${this.map.id}:${type}:${fields.kind}:${lieu}`)}`
     if (this.map.items.some(item => item.id === id)) throw new Error(`${this.map.id} : deux fois ${id}`)
-    const item = newItem(type, { ...arrondi(fields), id })
+    const quelquun = type === 'npc' || type === 'monster'
+    const perso = fields.perso ?? (quelquun ? FICHES.get(fields.name) : undefined)
+    const item = newItem(type, { ...arrondi(fields), ...(perso && { perso }), id })
     this.map.items.push(item)
     return item
   }

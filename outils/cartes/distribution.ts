@@ -14,6 +14,39 @@ export const MARSH_EN_COMBINAISON = { ...MARSH, perso: 'KZV-HM45HZ' }
 export const LINDQVIST = { name: 'Dr. Paul Lindqvist', perso: 'KZV-PL50GE' }
 export const BRODY = { name: 'Master Sgt. Brody', perso: 'KZV-BR0DY1' }
 
+/** The others whom the story names, and what their trade makes them wear. `Chantier.pose` gives them their sheets. */
+export const FICHES: ReadonlyMap<string | undefined, string> = new Map([
+  ['Lionel', 'KZV-L10NRY'],
+  // Elk Hollow
+  ['Lee Moss', 'KZV-M0SSL3'],
+  ['Marion Pell', 'KZV-P3LLMA'],
+  ['Leslie Holloway', 'KZV-H0LL0W'],
+  ['Jessie Coyle', 'KZV-C0YL3J'],
+  ['Claude Gagnon', 'KZV-GAGN0N'],
+  ['Robin Libby', 'KZV-L1BBYR'],
+  ['Pat Tibbetts', 'KZV-T1BB3T'],
+  ['Sam Dunning', 'KZV-SM0DNG'],
+  ['Mary Ann Cole', 'KZV-MACOL3'],
+  ['Ezra', 'KZV-3ZRA00'],
+  ['Obadiah', 'KZV-0BAD1A'],
+  ['Le scieur', 'KZV-SC1EUR'],
+  ['Le meunier', 'KZV-MEUN1R'],
+  ['Le sonneur', 'KZV-S0NNRS'],
+  ['Le palefrenier', 'KZV-PALFRN'],
+  // the manor
+  ['Mme Thibodeau', 'KZV-TH1B0D'],
+  ['Frère Daniel', 'KZV-DN1RYS'],
+  ['Edmund Ashford', 'KZV-ASHF0R'],
+  ['Agnes', 'KZV-AGN3S0'],
+  ['Le portier', 'KZV-P0RT1R'],
+  ['Le jardinier', 'KZV-JARD1N'],
+  ['Le cuisinier', 'KZV-CU1S1N'],
+  ['Le maître d’hôtel', 'KZV-MTRH0T'],
+  ['The Footmen', 'KZV-VALETP'],
+  ['Le sacristain', 'KZV-SACR1S'],
+  ['La veilleuse de nuit', 'KZV-VE1LLS'],
+])
+
 /** Jo as she walks with Dada. */
 export const JO_ARMEE = {
   ...JO,

@@ -1,4 +1,5 @@
 // What a furnished house must not have, told from the footprints of its real models. For the tests of interiors.
+import { Box3 } from 'three'
 import { fromBuildingLocal, polylineDistance, toBuildingLocal } from '../../src/world/geo'
 import { catalogModel } from '../../src/world/models/catalog'
 import type { MapItem, MapWorld, Point2 } from '../../src/world/types'
@@ -21,11 +22,7 @@ export function encombrements({ map, furn: tous }: MapWorld): string[] {
   const furn = tous.filter(({ o }) => catalogModel(o))
   return furn.flatMap((meuble, i) => {
     const points = pointsDe(meuble)
-    const touche = ({ o, w, d }: Emprise) =>
-      points.some(([x, y]) => {
-        const [u, v] = toBuildingLocal(o, x, y)
-        return Math.abs(u) < w / 2 && Math.abs(v) < d / 2
-      })
+    const touche = ({ o, w, d }: Emprise) => points.some(([x, y]) => dans(o, w, d, x, y))
     const ici = map.items.filter(({ floor, toFloor }) => floor === meuble.floor || toFloor === meuble.floor)
     const murs = ici.filter(
       ({ type, pts, thickness = 0 }) =>
@@ -35,6 +32,37 @@ export function encombrements({ map, furn: tous }: MapWorld): string[] {
     const genes = [...voisins, ...ici.flatMap(o => passage(o, meuble.floor))].filter(touche)
     return [...murs, ...genes.map(({ o }) => o)].map(o => `${nom(meuble.o)} dans ${nom(o)}`)
   })
+}
+
+/** One line for each thing set on furniture that hangs over its edge. */
+export function debords(world: MapWorld): string[] {
+  const boite = new Box3()
+  return [...world.placed.values()].flatMap(modeles =>
+    [...modeles].flatMap(([modele, places]) => {
+      if (!modele.userData.info?.stack) return []
+      return places.flatMap(({ m, id }) => {
+        const pose = world.items.get(id!)!
+        const dessous = world.furn.find(
+          ({ o, floor, w, d }) => floor === pose.floor && dans(o, w, d, pose.x, pose.y),
+        )
+        const { min, max } = boite.setFromObject(modele).applyMatrix4(m)
+        const coins: Point2[] = [
+          [min.x, min.z],
+          [max.x, min.z],
+          [max.x, max.z],
+          [min.x, max.z],
+        ]
+        if (!dessous || coins.every(([x, y]) => dans(dessous.o, dessous.w + JEU, dessous.d + JEU, x, y)))
+          return []
+        return [`${nom(pose)} sur ${nom(dessous.o)}`]
+      })
+    }),
+  )
+}
+
+function dans(o: MapItem, w: number, d: number, x: number, y: number): boolean {
+  const [u, v] = toBuildingLocal(o, x, y)
+  return Math.abs(u) < w / 2 && Math.abs(v) < d / 2
 }
 
 function passage(o: MapItem, etage: string): Emprise[] {

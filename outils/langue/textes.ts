@@ -4,6 +4,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseSync, Visitor } from 'vite'
 import { carte } from '../../app/serveur/http'
+import { sansTitre } from '../../src/jeu/recit/gens-noms'
 import { itemText } from '../../src/jeu/recit/texte-objet'
 import type { MapItem } from '../../src/world/types'
 
@@ -81,6 +82,7 @@ export function textesDeLaCarte(map: { name?: string; items?: MapItem[] }): {
   const dits: (string | undefined)[] = []
   for (const item of map.items ?? []) {
     if (NOMMES.has(item.type)) montres.push(item.name)
+    if (item.type === 'npc' && item.behavior === 'parle') montres.push(sansTitre(item))
     if (item.type === 'item') montres.push(itemText(item))
     else dits.push(...DITS.map(champ => item[champ]))
   }

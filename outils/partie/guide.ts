@@ -1,5 +1,6 @@
 // What the pilot does next: everything that the map allows, nearest first; then another map on which something is
 // left; last what can't be taken back. No route is written down here: it all comes from the maps and the solver.
+import { battantDe } from '../../src/jeu/recit/portes'
 import type { MapItem } from '../../src/world/types'
 import { destinationDe, deType, nommes } from '../recit/cartes'
 import type { Lieu, Region } from '../recit/plan'
@@ -191,8 +192,9 @@ export class Guide {
   }
 
   private butDeSortie({ par }: Sortie, etat: Etat): But {
-    if ('type' in par) return this.butDeBoite('declencher', par, 0, etat)
-    const { x, z, floor, name, item } = par
+    if ('type' in par) return this.butDeBoite('declencher', par, par.requis ? PORTEES.bord : 0, etat)
+    const { floor, name, item } = par
+    const [x, z] = battantDe(par)
     const nom = item?.name || name
     const lieux = this.solveur.plan(etat.carte).pres(x, z, floor, PORTEES.porte)
     const cle = `${etat.chapitre}:${etat.carte}:${nom}`

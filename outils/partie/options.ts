@@ -90,7 +90,6 @@ async function ouvrirLesOptions({ page, suivi }: Poste, adresse: string): Promis
   await attendre(() =>
     page.evaluate(() => __pilote.jusqua(() => (globalThis.__jeu!.son as GameAudio).actif?.musique.theme, 1)),
   )
-  await page.evaluate(() => document.exitPointerLock())
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Options' }).click()
 }

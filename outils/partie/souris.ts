@@ -1,5 +1,6 @@
 // What people press together, in the built game and with the browser's own mouse, keys and fingers: he aims with one
-// button and shoots with the other, turns as he runs, dodges, and walks with one thumb while the other shoots.
+// button and shoots with the other, turns as he runs, dodges, and walks with one thumb while the other shoots. Then they
+// let go, and nothing may go on by itself.
 import type { Page } from 'playwright-core'
 import { attendrePret } from '../pages.mjs'
 import type { Noter } from './epreuves'
@@ -7,7 +8,10 @@ import { DELAI, type Salle } from './salle'
 import type { SorteDeMains } from './types'
 
 const LIEU = 'jeu.html?chapitre=6&carte=int-essai-poste&x=5&z=7.7'
+/** Open ground, with nobody near. */
+const DEHORS = 'jeu.html?chapitre=6&carte=ext-essai&x=30&z=30'
 const FENETRE = { width: 960, height: 540 }
+const MILIEU = { x: FENETRE.width / 2, y: FENETRE.height / 2 }
 const DROIT = { button: 'right' } as const
 /** Milliseconds in which a page would have left. */
 const DEPART = 500
@@ -43,15 +47,107 @@ class Joueur {
     return vu
   }
 
-  /** Answers how many shots these clicks let go. */
-  async tirer(clics: number, cliquer = () => this.page.mouse.click(480, 270)): Promise<number> {
-    const tires = () => this.page.evaluate(() => globalThis.__player!.state.shots)
-    const avant = await tires()
-    for (let i = 0; i < clics; i++) {
-      await cliquer()
-      await this.passer(TEMPS.coup)
+  /**
+   * Pushes the mouse by so many pixels. First it is lifted and put down where the way is free: of that the game hears
+   * nothing.
+   */
+  async pousser(droite: number, bas = 0): Promise<void> {
+    const { mouse } = this.page
+    const tapis = await this.page.evaluateHandle(() => {
+      const element = document.body.appendChild(document.createElement('div'))
+      element.style.cssText = 'position: fixed; inset: 0; z-index: 99'
+      return element
+    })
+    await mouse.move(MILIEU.x - droite / 2, MILIEU.y - bas / 2)
+    await tapis.evaluate(element => element.remove())
+    await mouse.move(MILIEU.x + droite / 2, MILIEU.y + bas / 2, { steps: 5 })
+    await this.passer(0.05)
+  }
+
+  /** Answers by how many radians the view turns meanwhile, to and fro. */
+  tourne(secondes: number): Promise<number> {
+    return this.page.evaluate(async secondes => {
+      const { state } = globalThis.__player!
+      let [avant, chemin] = [state.camYaw, 0]
+      const mesurer = () => {
+        chemin += Math.abs(state.camYaw - avant)
+        avant = state.camYaw
+      }
+      await __pilote.jusqua(mesurer, secondes)
+      mesurer()
+      return chemin
+    }, secondes)
+  }
+
+  /** Radians from where his body, and his gun, point to what he aims at. */
+  ecarts(): Promise<{ corps: number; arme: number }> {
+    return this.page.evaluate(() => {
+      const { state, dada } = globalThis.__player!
+      const { aim, bore, rig } = state
+      const { x, z } = dada!.root.position
+      const corps = Math.atan2(aim.x - x, aim.z - z) - rig!.yaw
+      return {
+        corps: Math.abs(Math.atan2(Math.sin(corps), Math.cos(corps))),
+        arme: aim.clone().sub(bore.origin).angleTo(bore.dir),
+      }
+    })
+  }
+
+  /** Somebody stands so many metres from him, to that side, and keeps still. */
+  poster(loin: number, cote: number): Promise<void> {
+    return this.page.evaluate(
+      ([loin, cote]) => {
+        const { state, dada, clearMonsters, spawnMonster } = globalThis.__player!
+        clearMonsters()
+        const { c } = Object.assign(spawnMonster(7)!, { fige: true })
+        const cap = state.rig!.yaw + cote
+        const { x, y, z } = dada!.root.position
+        c.root.position.set(x + Math.sin(cap) * loin, y, z + Math.cos(cap) * loin)
+        c.root.rotation.y = cap + Math.PI
+        c.root.updateMatrixWorld(true)
+      },
+      [loin, cote],
+    )
+  }
+
+  /** Moves the mouse until it lies on the one who stands there. */
+  async viser(): Promise<void> {
+    for (let essai = 0; essai < 40; essai++) {
+      const [droite, bas] = await this.page.evaluate(() => {
+        const { state, vp, horde } = globalThis.__player!
+        const { mouse } = state
+        const { x, y, z } = state.aim
+          .clone()
+          .setFromMatrixPosition(horde.list[0].c.bones.spine.matrixWorld)
+          .project(vp.camera)
+        return z < 1 ? [x - mouse!.x, mouse!.y - y] : [1, 0]
+      })
+      if (Math.hypot(droite, bas) < 0.03) return
+      const pas = (ecart: number, demi: number) => Math.max(-1, Math.min(1, ecart)) * demi
+      await this.pousser(pas(droite, MILIEU.x), pas(bas, MILIEU.y))
     }
-    return (await tires()) - avant
+  }
+
+  cliquer(): Promise<void> {
+    return this.page.mouse.click(MILIEU.x, MILIEU.y)
+  }
+
+  /** Answers how many shots go off meanwhile. */
+  async tires(action: () => Promise<unknown>): Promise<number> {
+    const compter = () => this.page.evaluate(() => globalThis.__player!.state.shots)
+    const avant = await compter()
+    await action()
+    return (await compter()) - avant
+  }
+
+  /** The same for so many clicks. */
+  tirer(clics: number, cliquer = () => this.cliquer()): Promise<number> {
+    return this.tires(async () => {
+      for (let i = 0; i < clics; i++) {
+        await cliquer()
+        await this.passer(TEMPS.coup)
+      }
+    })
   }
 
   /** The gun's mode, and the keys that count as held. */
@@ -122,9 +218,8 @@ const GESTES: readonly [quoi: string, faire: (lui: Joueur) => Promise<unknown[]>
             return { cap: rig!.yaw, want, camZoom }
           })
         const avant = await regard()
-        await lui.page.mouse.move(900, 270)
+        await lui.pousser(400)
         await lui.passer(0.5)
-        await lui.page.mouse.move(480, 270)
         await lui.page.keyboard.press('Digit4')
         // With Shift held, the wheel scrolls sideways.
         await lui.page.mouse.wheel(-100, 0)
@@ -154,6 +249,118 @@ const GESTES: readonly [quoi: string, faire: (lui: Joueur) => Promise<unknown[]>
   ],
 ]
 
+/** What comes of it, out of doors. */
+const SUITES: typeof GESTES = [
+  [
+    'a push turns him to what it points at, and then the view lies still',
+    async lui => {
+      await lui.pousser(300)
+      const chemin = await lui.tourne(2.5)
+      const { corps, arme } = await lui.ecarts()
+      return [chemin > 0.4, chemin < 1.5, corps < 0.2, arme < 0.1, (await lui.tourne(2)) < 0.01]
+    },
+    'true,true,true,true,true',
+  ],
+  [
+    'while he aims, the view turns only with a push against its side, and his gun with it',
+    lui =>
+      lui.enVisant(async () => {
+        await lui.pousser(400)
+        const dedans = await lui.tourne(1)
+        for (const _ of [0, 1]) await lui.pousser(400)
+        const dehors = await lui.tourne(1.5)
+        return [dedans < 0.01, dehors > 0.5, (await lui.ecarts()).arme < 0.1, (await lui.tourne(2)) < 0.01]
+      }),
+    'true,true,true,true',
+  ],
+  [
+    'he walks straight back, with his gun drawn and stowed',
+    async lui => {
+      const vu: unknown[] = []
+      await lui.tourne(2)
+      for (const arme of ['Digit1', 'KeyE']) {
+        await lui.page.keyboard.press(arme)
+        vu.push((await lui.tenant(['KeyS'], () => lui.tourne(6))) < 0.01, (await lui.tourne(4)) < 0.01)
+      }
+      return vu
+    },
+    'true,true,true,true',
+  ],
+  [
+    'he hits who stands at arm’s length, before him and beside him',
+    async lui => {
+      await lui.page.keyboard.press('Digit1')
+      await lui.passer(TEMPS.epauler)
+      const vu: unknown[] = []
+      for (const [loin, cote] of [
+        [0.5, 0],
+        [0.7, 1.5],
+        [0.7, -1.5],
+      ]) {
+        await lui.poster(loin, cote)
+        await lui.viser()
+        const toucher = async () => {
+          await lui.tirer(1)
+          return lui.page.evaluate(
+            () => globalThis.__player!.state.focus === globalThis.__player!.horde.list[0].shooter,
+          )
+        }
+        vu.push(await toucher())
+        await lui.poster(loin, cote)
+        vu.push(
+          await lui.enVisant(async () => {
+            await lui.viser()
+            return toucher()
+          }),
+        )
+      }
+      await lui.page.evaluate(() => globalThis.__player!.clearMonsters())
+      return vu
+    },
+    'true,true,true,true,true,true',
+  ],
+  [
+    'a click during a change of guns goes off once the new one is there',
+    async lui => {
+      await lui.page.keyboard.press('Digit4')
+      const tires = await lui.tires(async () => {
+        for (const _ of [0, 1]) await lui.cliquer()
+        await lui.passer(3)
+      })
+      return [tires, await lui.page.evaluate(() => globalThis.__player!.state.kickGun)]
+    },
+    '1,shotgun',
+  ],
+  [
+    'the click that closes a text is no shot',
+    async lui => {
+      await lui.page.evaluate(() => void globalThis.__jeu!.ui.texte('…'))
+      await lui.passer(0.1)
+      const tires = await lui.tires(async () => {
+        while (await lui.page.isVisible('.jeu-texte')) await lui.cliquer()
+        await lui.passer(1)
+      })
+      return [tires, await lui.tirer(1)]
+    },
+    '0,1',
+  ],
+  [
+    'Escape pauses at once, and whoever resumes has the mouse again',
+    async lui => {
+      const { page } = lui
+      const capture = () => page.evaluate(() => !!document.pointerLockElement)
+      const vu = [await capture()]
+      await page.keyboard.press('Escape')
+      await lui.passer(0.05)
+      vu.push(await page.isVisible('.jeu-menu'), await capture())
+      await page.click('.jeu-menu button')
+      await lui.passer(0.05)
+      return [...vu, await capture()]
+    },
+    'true,true,false,true',
+  ],
+]
+
 function juger(noter: Noter, quoi: string, vu: unknown[], attendu: string): void {
   const reussi = vu.join() === attendu
   noter(`hands: ${quoi}`, reussi, reussi ? '' : vu.join())
@@ -161,16 +368,18 @@ function juger(noter: Noter, quoi: string, vu: unknown[], attendu: string): void
 
 /** `noter(name, passed, detail)` hears of each. */
 export async function appuyerEnsemble(salle: Salle, noter: Noter): Promise<void> {
-  await jouer(salle, 'clavier', async lui => {
-    // The first click takes the mouse.
-    await lui.page.mouse.click(480, 270)
-    await lui.page.keyboard.press('Digit1')
-    await lui.jusqua(() => globalThis.__player!.state.draw === 1)
-    for (const [quoi, faire, attendu] of GESTES) {
-      juger(noter, quoi, await faire(lui), attendu)
-    }
-  })
-  await jouer(salle, 'tactile', lui => deuxPouces(lui, noter))
+  for (const [lieu, gestes] of [
+    [LIEU, GESTES],
+    [DEHORS, SUITES],
+  ] as const)
+    await jouer(salle, 'clavier', lieu, async lui => {
+      // The first click takes the mouse.
+      await lui.cliquer()
+      await lui.page.keyboard.press('Digit1')
+      await lui.jusqua(() => globalThis.__player!.state.draw === 1)
+      for (const [quoi, faire, attendu] of gestes) juger(noter, quoi, await faire(lui), attendu)
+    })
+  await jouer(salle, 'tactile', `${LIEU}&tactile`, lui => deuxPouces(lui, noter))
 }
 
 interface Doigt {
@@ -217,10 +426,15 @@ async function deuxPouces(lui: Joueur, noter: Noter): Promise<void> {
   juger(noter, 'two thumbs walk, look, aim and fire together', vu, DEUX_POUCES)
 }
 
-async function jouer(salle: Salle, mains: SorteDeMains, partie: (lui: Joueur) => Promise<void>) {
+async function jouer(
+  salle: Salle,
+  mains: SorteDeMains,
+  lieu: string,
+  partie: (lui: Joueur) => Promise<void>,
+): Promise<void> {
   const { page, suivi, fermer } = await salle.poste(mains, { mains }, FENETRE)
   try {
-    await page.goto(LIEU + (mains === 'tactile' ? '&tactile' : ''))
+    await page.goto(lieu)
     await attendrePret(page, suivi, { delai: DELAI })
     const lui = new Joueur(page)
     await lui.jusqua(() => globalThis.__jeu!.pret)

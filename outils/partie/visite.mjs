@@ -115,9 +115,6 @@ async function dedans(v, dire) {
 }
 
 async function mourir(v, dire) {
-  // With the mouse captured, the first Escape only frees it.
-  if (await v.lire(() => !!document.pointerLockElement)) await v.touches('Escape')
-  await v.page.waitForFunction(() => !document.pointerLockElement)
   await v.touches('Escape')
   dire('il met en pause', (await v.page.textContent('.jeu-menu h2')) === 'Pause')
   await v.touches('ArrowRight', 'e')

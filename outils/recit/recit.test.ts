@@ -3,6 +3,7 @@ import { CHAPTERS } from '../../src/jeu/etat/chapitres'
 import { gameAtChapter, newGame } from '../../src/jeu/etat/partie'
 import type { MapDocument, MapItem } from '../../src/world/types'
 import { Chantier } from '../cartes/chantier'
+import { relireAbords } from './abords'
 import { cartesDuJeu, nommes } from './cartes'
 import { arriver, raconter } from './coupure'
 import { relire, relireSurPlace } from './relecture'
@@ -87,6 +88,10 @@ describe('the game', () => {
 
   test.each([...cartes.keys()])('%s has no fault in its story, and all of it can be reached', id => {
     expect([...relire(cartes.get(id)!, cartes), ...relireSurPlace(solveur.plan(id))]).toEqual([])
+  })
+
+  test.each([...cartes.keys()])('%s: who stands before a thing is offered that thing', id => {
+    expect(relireAbords(solveur.plan(id))).toEqual([])
   })
 
   test.each(CHAPTERS)('chapter $n can be ended from its own kit, from wherever one goes', ({ n }) => {

@@ -67,11 +67,11 @@ export function relireSurPlace(plan: Plan): string[] {
   return fautes
 }
 
-function porteeDe({ type, kind, si, behavior, requis, to }: MapItem): number | null {
+/** Doors are asked for where they are drawn, with everything else that is offered. */
+function porteeDe({ type, kind, si, behavior, requis }: MapItem): number | null {
   if (type === 'item') return si === JAMAIS ? null : PORTEES.objet
   if (type === 'npc') return behavior === 'parle' ? PORTEES.personne : null
   if (type === 'trigger') return requis || kind === 'sauvegarde' ? PORTEES.bord : 0
-  if (type === 'door') return to ? PORTEES.porte : null
   return type === 'monster' ? PORTEES.monstre : null
 }
 
@@ -97,7 +97,7 @@ function* renvois({ si, apres, acheve, perso, type }: MapItem, { map, fiches }: 
 }
 
 function* objetsRequis(item: MapItem, { objets }: Lecture): Iterable<string> {
-  for (const nom of [...(item.requis ? [item.requis] : []), ...(item.type === 'door' ? clesDe(item) : [])])
+  for (const nom of [...noms(item.requis, '+'), ...(item.type === 'door' ? clesDe(item) : [])])
     if (!objets.has(nom.toLowerCase())) yield `« ${nom} » ne se trouve sur aucune carte`
 }
 

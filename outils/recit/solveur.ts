@@ -3,6 +3,7 @@
 // and walls are real.
 import { CHAPTERS } from '../../src/jeu/etat/chapitres'
 import { endingFor } from '../../src/jeu/fins/textes'
+import { battantDe } from '../../src/jeu/recit/portes'
 import type { EndingId, GameState } from '../../src/jeu/types'
 import type { MapDocument, MapItem, WorldDoor } from '../../src/world/types'
 import { auChapitre, type Cartes, clesDe, destinationDe, deType, estSerrure, nommes, noms } from './cartes'
@@ -212,14 +213,14 @@ export class Solveur {
     const sortir = (par: Sortie['par'], vers: string, arrivee: Etat['arrivee'] = null) =>
       sorties.push({ carte: vers, arrivee, par })
     for (const porte of plan.world.doors) {
-      const { item, to, x, z, floor } = porte
+      const { item, to, floor } = porte
       if (
         !to ||
         (item && !(auChapitre(item, etat.chapitre) && clesDe(item).every(cle => porteSurLui(etat, cle))))
       )
         continue
       const finit = !!item && Number(item.fin) === etat.chapitre && apresDeclencheur(item, map, etat)
-      if (finit !== finales || !aPortee(pointDe(x, z, floor), PORTEES.porte)) continue
+      if (finit !== finales || !aPortee(pointDe(...battantDe(porte), floor), PORTEES.porte)) continue
       const arrivee = { from: carte, porte: nomDe(porte) }
       if (finit) sortir(porte, suivante, to === suivante ? arrivee : null)
       else sortir(porte, carteDe(to, etat.chapitre), arrivee)
@@ -310,7 +311,7 @@ function apresDeclencheur({ si }: MapItem, map: MapDocument, etat: Etat): boolea
 }
 
 function porteSurLui({ objets }: Etat, nom: string | undefined): boolean {
-  return !nom || objets.has(nom.toLowerCase())
+  return noms(nom, '+').every(un => objets.has(un.toLowerCase()))
 }
 
 /** A door to a base map leads into the event on which the chapter plays. */

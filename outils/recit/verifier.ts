@@ -2,6 +2,7 @@
 //   node outils/lancer.mjs outils/recit/verifier.ts [map ids and chapter numbers …]
 import { CHAPTERS } from '../../src/jeu/etat/chapitres'
 import { gameAtChapter } from '../../src/jeu/etat/partie'
+import { relireAbords } from './abords'
 import { cartesDuJeu } from './cartes'
 import { relire, relireSurPlace } from './relecture'
 import { etatDe, Solveur } from './solveur'
@@ -13,7 +14,11 @@ const solveur = new Solveur(cartes)
 
 for (const [id, map] of cartes) {
   if (!voulu(id)) continue
-  const fautes = [...relire(map, cartes), ...relireSurPlace(solveur.plan(id))]
+  const fautes = [
+    ...relire(map, cartes),
+    ...relireSurPlace(solveur.plan(id)),
+    ...relireAbords(solveur.plan(id)),
+  ]
   console.log(`${id} : ${fautes.length} fautes`)
   for (const faute of fautes) console.log(`  ${faute}`)
 }

@@ -8,6 +8,7 @@ import type { BuildOptions, Character, CharacterBuild, CharacterSpec, Side } fro
 import type { Generator } from '../shared/random'
 import type { InteriorFloor, MapItem } from '../world/types'
 import type { CutKey, LimbKey, PieceHolder, SeveredPiece, ShootMode, ShootStage } from '../wounds/types'
+import type { Blows } from './blows'
 import type {
   BridgeOptions,
   FibreSprout,
@@ -98,6 +99,8 @@ export interface BrainContext {
   dada: Vector3
   dadaEye: Vector3
   down?: { dead: boolean; crawl: boolean } | null
+  /** Whether it is its turn to strike. */
+  turn?: () => boolean
 }
 
 export interface MotionCommand {
@@ -460,6 +463,7 @@ export interface Horde {
   readonly vp: CreatureStage
   readonly list: MonsterRecord[]
   readonly reasm: Reassembly
+  readonly blows: Blows
   /** Its `avancer` puts monsters together in spare milliseconds. */
   readonly reserve: { avancer(): void }
   floorR: number

@@ -1,5 +1,5 @@
 // One frame of the game, from top to bottom. Each stage reads what those above it wrote in the same frame.
-import { type Object3D, Ray, Vector3 } from 'three'
+import { type Object3D, Vector3 } from 'three'
 import { applyPose } from '../characters/motion/anim'
 import type { Character } from '../characters/types'
 import { MONSTER_SENSES } from '../creatures/monsters/senses'
@@ -17,7 +17,7 @@ const IN_SCOPE = 0.85
 /** Seconds after a shot in which his eyes stay on what he shot at, while the muzzle jumps. */
 const EYES_STAY = 0.45
 
-const _bore = new Ray()
+const _shoulder = new Vector3()
 const _laser = new Vector3()
 const _looked = new Vector3()
 const _here: Character[] = []
@@ -51,9 +51,9 @@ export function playerFrame(engine: Engine, step: number): void {
 
   // the eye that sees him
   cameras.updateCamera(step)
-  moves.camera([vp.camera, cameras.aimCamera])
   life.camera(vp.camera, step)
   vp.camera.updateMatrixWorld()
+  cameras.holdPointer()
 
   // his gun
   state.aim.copy(controls.aimPoint())
@@ -94,6 +94,9 @@ export function playerFrame(engine: Engine, step: number): void {
   focus.update(step, (1 - state.modeK) * (1 - ease(state.scope)), _looked)
   engine.shells.update(step)
   engine.holes.update(step)
+
+  // what his hand still wants
+  controls.letPulledGo()
 }
 
 /** His pose while no move runs. */
@@ -129,8 +132,10 @@ function sightAlongBore({ state, vp, life, civ, targets, weapons, laser }: Engin
   const { bore } = state
   gun.world(gun.muzzle, bore.origin)
   gun.axis(bore.dir)
+  _shoulder.setFromMatrixPosition(state.dada!.bones['upperarm.R'].matrixWorld)
+  bore.back = Math.max(0, _shoulder.subVectors(bore.origin, _shoulder).dot(bore.dir))
   const live = !life.dead && state.draw >= (weapons[state.weapon].anim?.laser ?? PISTOL_LASER)
-  state.dot = live ? targets.cast(_bore.set(bore.origin, bore.dir), 60) : null
+  state.dot = live ? targets.along(bore.origin, bore.dir, bore.back) : null
   const human = state.dot?.owner?.h
   civ.inSights = human ?? null
   if (human && state.mode === 'aim') civ.aimed(human)

@@ -8,7 +8,7 @@ import { parseCharacterFile } from '../characters/library'
 import { randomSpec } from '../characters/random-spec'
 import { normalizeSpec } from '../characters/spec'
 import type { CharacterSpec } from '../characters/types'
-import { chauffer, distribuer, preparer } from '../characters/workshop/atelier'
+import { chauffer, distribuer, eteindre, preparer } from '../characters/workshop/atelier'
 import { orderPeople, People, type ProjectSheets } from '../creatures/people'
 import { bindReflectionsToggle } from '../effects/water/miroirs'
 import { closeKept, openKept } from '../shared/kept'
@@ -22,7 +22,8 @@ import { byId } from './hud/panels'
 import { fetchMap, loadWorld } from './level/load-map'
 import { randomSeed } from './level/range'
 import { playerFrame } from './loop'
-import { fadeAtLens, firstPersonHead, installOcclusionDither } from './render/see-through'
+import { seesHimself } from './player/cameras'
+import { firstPersonHead, hideAtLens, hideOpenLeaves, installOcclusionDither } from './render/see-through'
 import { warmUp } from './render/warm-up'
 import { DADA_BUILD } from './state'
 import type { Engine, LongGun as LongGunApi, WeaponRow, WorldRuntime } from './types'
@@ -32,6 +33,8 @@ const MAP_ID = /^[A-Za-z0-9_-]{1,80}$/
 const SHELLS_ON_MAPS = 250
 const HELP_FADES_MS = 9000
 const HINT_MS = 600
+/** After which workers that have been given Dada will never bring him. */
+const WORKERS_MS = 30_000
 
 /** Ends when the frame loop runs; a failure is shown where the player looks. */
 export async function startPlayer(engine: Engine, mapId: string | null): Promise<void> {
@@ -50,7 +53,10 @@ export async function startPlayer(engine: Engine, mapId: string | null): Promise
       distribuer()
       world = await loadWorld(map, engine.vp)
     }
+    // Everybody is then built on the page, also those whom the game waits for after him.
+    const late = setTimeout(eteindre, WORKERS_MS, 'les ouvriers ne répondent pas')
     await Promise.allSettled(builds)
+    clearTimeout(late)
     await buildDada(engine, sheet)
     engine.range.newTarget(stranger)
     if (world) enterMap(engine, world, people)
@@ -193,7 +199,8 @@ function enterMap(engine: Engine, world: WorldRuntime, sheets?: ProjectSheets): 
     () => (state.fpK > 0.3 || state.scope > 0.5 || state.view ? 0 : 1),
     () => (state.view ? 0 : 1),
   )
-  fadeAtLens(dada.root, W, state.thinning, () => (state.view ? 1 : state.fpK))
+  hideAtLens(dada.root, W, state.thinning, () => seesHimself(state))
+  hideOpenLeaves(W, vp.camera)
   if (map.items.some(item => item.type === 'npc')) bringPeople(engine, world, sheets)
   W.reflets?.during(() => showForReflections(engine))
   const toggle = byId('reflets')

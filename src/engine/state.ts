@@ -1,5 +1,5 @@
 // The one record that every part of the engine reads and writes, and the damage model of whoever it can shoot.
-import { Vector3 } from 'three'
+import { Vector2, Vector3 } from 'three'
 import { ShootMode } from '../wounds/shoot'
 import type { EngineState } from './types'
 
@@ -18,10 +18,13 @@ export function createState(): EngineState {
     time: 0,
     frame: 0,
     mouse: null,
+    push: new Vector2(),
+    back: 0,
+    coming: 0,
     forced: null,
     view: null,
     aim: new Vector3(0, 1.3, 7),
-    bore: { origin: new Vector3(), dir: new Vector3(0, 0, 1) },
+    bore: { origin: new Vector3(), dir: new Vector3(0, 0, 1), back: 0 },
     dot: null,
     camYaw: 0,
     pitch: 0,

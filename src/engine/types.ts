@@ -241,7 +241,7 @@ export interface Shootable {
 }
 
 export type HitKind = 'monstre' | 'cible' | 'morceau' | 'accessoire' | 'mur' | 'décor' | 'sol'
-export type SurfaceKind = 'bois' | 'météore' | 'feuillage' | 'terre' | 'gazon' | 'métal' | 'pierre'
+export type SurfaceKind = 'bois' | 'météore' | 'eau' | 'feuillage' | 'terre' | 'gazon' | 'métal' | 'pierre'
 
 /** The nearest thing on a ray. Point and normal are in the world. */
 export interface CastHit {
@@ -272,16 +272,18 @@ export interface Targets {
   /** What a shot does to a body follows: before it, one can still ask whether it lives. A volley counts once. */
   onBody: ((hit: CastHit, strength: number) => void) | null
   cast(ray: Ray, far?: number): CastHit | null
+  /** What a barrel points at. Within `back` metres behind the muzzle too, for who stands so close. */
+  along(muzzle: Vector3, direction: Vector3, back?: number): CastHit | null
   fire<T>(shooter: ShootMode, size: Calibre | null | undefined, action: () => T): T
   shoot(
     origin: Vector3,
     direction: Vector3,
-    options?: { strength?: number; size?: Calibre | null },
+    options?: { strength?: number; size?: Calibre | null; back?: number },
   ): { hit: HitReport | null; owner: Shootable | null; kind: HitKind | null; point: Vector3 | null }
   volley(
     origin: Vector3,
     directions: Vector3[],
-    options?: { strength?: number; size?: Calibre | null },
+    options?: { strength?: number; size?: Calibre | null; back?: number },
   ): { hits: (HitReport | null)[]; owners: Shootable[] }
 }
 
@@ -634,13 +636,18 @@ export interface EngineState {
   frame: number
   /** −1 to 1, y up; null until the pointer first moves. */
   mouse: Vector2 | null
+  /** What it was pushed past the picture's edge: radians by which the view has still to turn, to the right and up. */
+  push: Vector2
+  /** How far the turning view has brought the pointer back since it last lay still, and will as it follows him. */
+  back: number
+  coming: number
   /** Replaces the mouse's aim point. */
   forced: Vector3 | null
   /** A camera that scripts set. */
   view: { pos: Vector3; look: Vector3 } | null
   aim: Vector3
-  /** Muzzle and barrel of the gun in hand. */
-  bore: { origin: Vector3; dir: Vector3 }
+  /** Muzzle and barrel of the gun in hand; `back`: metres from there to his shoulder. */
+  bore: { origin: Vector3; dir: Vector3; back: number }
   dot: CastHit | null
   camYaw: number
   pitch: number
@@ -702,6 +709,10 @@ export interface EngineState {
   camZoom?: number
   mouseOff?: boolean
   lockAsked?: boolean
+  /** The browser has given the mouse to the game. */
+  captured?: boolean
+  /** A click that came too soon goes off once the gun is ready. */
+  pulled?: boolean
   torch?: Flashlight
   people?: People
   impacts?: ImpactDebris
@@ -730,6 +741,8 @@ export interface Controls {
   /** Factor of this frame, −1 to 1 and a little beyond; null where the gun's aim turns the body. */
   turnRate(): number | null
   castAim(ray: Ray, far?: number): CastHit | null
+  /** At the end of a frame: lets a click go that waited for the gun. */
+  letPulledGo(): void
 }
 
 /** `cameras.ts` */
@@ -737,6 +750,8 @@ export interface Cameras {
   /** Copy of the viewport's camera through which the mouse aims. */
   aimCamera: PerspectiveCamera
   updateCamera(step: number): void
+  /** After everything has moved it: his aim stays where it was, while the hand lies still. */
+  holdPointer(): void
   chooseShoulder(): void
 }
 

@@ -8,7 +8,7 @@ import { estUneAide, estUneNappe } from './aides'
 import { brancher } from './boucle'
 import { GamepadController } from './commandes/manette'
 import { reformulerNotes } from './commandes/notes'
-import { taireSourisLiberee } from './commandes/souris'
+import { surveillerSouris } from './commandes/souris'
 import { TouchControls } from './commandes/tactile'
 import { poserEchantillons } from './echantillons'
 import { chapterByNumber } from './etat/chapitres'
@@ -31,7 +31,6 @@ import { gonePeople } from './recit/gens'
 import { chargerGestes } from './recit/gestes'
 import { montrerObjets } from './recit/objets'
 import { doorName } from './recit/portes'
-import { elevationDe } from './recit/presence'
 import { locks } from './recit/verrous'
 import { CultistSquad } from './rencontres/baptises'
 import { FinalCountdown } from './rencontres/rebours'
@@ -118,7 +117,7 @@ export function installer(jeu: Jeu): void {
   brancher(jeu)
   addEventListener('keydown', event => jeu.key(event), true)
   P.vp.renderer.domElement.addEventListener('pointerdown', event => jeu.pointer(event), true)
-  taireSourisLiberee(jeu)
+  surveillerSouris(jeu)
   reformulerNotes(jeu)
   parerAuxIncidents(jeu)
   globalThis.__jeu = jeu
@@ -188,10 +187,15 @@ export function arrive(jeu: Jeu): void {
   const { x, z, yaw, floor } =
     arrivee.carte === jeu.carte && arrivee.x !== undefined ? arrivee : parLaPorte(jeu, arrivee)
   if (x === undefined || z === undefined) return
-  if (floor) world.floor = floor
-  dada.root.position.set(x, world.ground(x, z, floor ? elevationDe(jeu, floor) : undefined), z)
+  dada.root.position.set(x, world.ground(x, z, regardSur(jeu, floor)), z)
   if (yaw !== undefined) dada.root.rotation.y = state.rig!.yaw = state.camYaw = state.explore.yaw = yaw
   dada.root.updateMatrixWorld(true)
+}
+
+/** The height from which a floor's ground is looked for: the lower half of the stairs that lead up from it is his too. */
+function regardSur({ W }: Jeu, id?: string | null): number | undefined {
+  const floor = W.floors.find(autre => autre.id === id)
+  return floor && floor.elevation + floor.height / 2
 }
 
 /** With his back to the door that leads where he came from. */

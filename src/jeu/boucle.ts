@@ -36,6 +36,7 @@ export function update(jeu: Jeu, step: number): void {
   const { ui, p, P } = jeu
   if (ui.open || !jeu.pret) {
     jeu.occupeT = p.temps
+    P.state.pulled = false
     return
   }
   reveiller(jeu)

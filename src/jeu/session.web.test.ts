@@ -1,6 +1,7 @@
 import { Vector3 } from 'three'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { loadMixamoAll } from '../characters/motion/mixamo'
+import { WorldGround } from '../engine/level/world-ground'
 import type { MapItem } from '../world/types'
 import { annoncer } from './arrivee'
 import { sessionDEssai } from './dev/faux-moteur'
@@ -376,6 +377,35 @@ describe('doors', () => {
     await agir()
     expect(departs()).toEqual(['carte=ext-v3ts4y--the-fall'])
     expect(loadCurrentGame()?.arrivee).toEqual({ from: 'essai', porte: 'Front' })
+  })
+
+  test('who was left on the stairs is put back on the step where he stood', () => {
+    const pts = [0, 20].flatMap(x => [
+      [x, x],
+      [x, 20 - x],
+    ]) as MapItem['pts']
+    const floors = [0, 3].map((elevation, i) => ({ id: `f${i}`, name: '', elevation }))
+    const { jeu } = sessionDEssai(
+      [
+        { type: 'stairs', w: 2, d: 4, floor: 'f0', toFloor: 'f1' },
+        ...floors.map(({ id: floor }) => ({ type: 'room' as const, pts, floor })),
+      ],
+      { carte: { kind: 'interieur', floors } },
+    )
+    const { position } = jeu.P.dada.root
+    const sol = new WorldGround(jeu.W, 'f0')
+    sol.followed = () => position
+    jeu.P.world.ground = (x, z, h) => sol.height(x, z, h)
+    for (const [z, y, floor] of [
+      [11, 0.75, 'f0'],
+      [9, 2.25, 'f1'],
+      [15, 0, 'f0'],
+      [15, 3, 'f1'],
+    ] as const) {
+      jeu.p.arrivee = { carte: 'essai', x: 10, z, floor }
+      jeu.arrive()
+      expect([sol.collide(position).y, sol.floor]).toEqual([y, floor])
+    }
   })
 
   test('a door ends its chapter once its trigger has fired: a card, an automatic save, the next map', async () => {

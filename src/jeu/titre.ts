@@ -6,9 +6,10 @@ import { estUneAide, estUneNappe } from './aides'
 import { GamepadController } from './commandes/manette'
 import { TouchControls } from './commandes/tactile'
 import { chapterByNumber } from './etat/chapitres'
-import { currentLocale, onLanguageChange, translate } from './etat/langue'
+import { onLanguageChange, translate } from './etat/langue'
 import { inDesktopApp } from './etat/options'
 import {
+  ENTAMEE,
   formatPlayTime,
   gameOver,
   listSaves,
@@ -29,6 +30,7 @@ import {
 import { bloc, fiche, makeElement, touche } from './interface/elements'
 import { bouton, dualLabel } from './interface/libelles'
 import { renderOptionsMenu } from './interface/menu-options'
+import { peutRemplacer } from './interface/remplacer'
 import { SealCanvas } from './interface/sceau'
 import { GameUi } from './interface/ui'
 import { GameAudio } from './son/son'
@@ -39,8 +41,6 @@ import './titre.css'
 const ORBITE = { rayon: 9, hauteur: 3.2, visee: 0.9, depart: 0.6, vitesse: 0.035 }
 /** Milliseconds: a beep is heard out before the page leaves or the window closes; a click follows its press. */
 const MS = { partir: 250, quitter: 150, clic: 700 }
-/** Seconds of play from which a first chapter is worth continuing. */
-const ENTAMEE = 5
 const MODIFICATEURS = new Set(['Tab', 'Alt', 'Control', 'Meta', 'Shift'])
 const SENS = new Map([
   ['arrowdown', 1],
@@ -111,41 +111,46 @@ export class Titre {
   }
 
   async charger(): Promise<void> {
-    const slot = await this.sousMenu<SaveSlot>((panneau, close) => {
-      const cases = listSaves().map(slot => {
-        const date = new Date(slot.date).toLocaleString(currentLocale(), {
-          dateStyle: 'short',
-          timeStyle: 'short',
-        })
-        return fiche([saveLines(slot)[0], `${date} · ${formatPlayTime(slot.temps)}`], () => close(slot))
-      })
-      const aide = dualLabel(translate('Échap : retour'), translate('{b} : retour', { b: bouton('b') }))
-      panneau.append(
-        makeElement('h2', null, translate('Charger')),
-        bloc('grille', ...cases),
-        bloc(
-          'actions',
-          touche(translate('Retour'), () => close()),
-        ),
-        bloc('aide', aide),
-      )
-    })
+    const slot = await this.sousMenu(() =>
+      this.ui.menu<SaveSlot>((panneau, close) => {
+        const cases = listSaves().map(slot => fiche(saveLines(slot), () => close(slot)))
+        const aide = dualLabel(translate('Échap : retour'), translate('{b} : retour', { b: bouton('b') }))
+        panneau.append(
+          makeElement('h2', null, translate('Charger')),
+          bloc('grille', ...cases),
+          bloc(
+            'actions',
+            touche(translate('Retour'), () => close()),
+          ),
+          bloc('aide', aide),
+        )
+      }),
+    )
     if (!slot) return
+    if (!(await this.accord(translate('Charger')))) return this.charger()
     if (saveCurrentGame(structuredClone(slot.partie))) leaveFor(requeteDe(slot.partie))
     // The next page would load the game that was there before.
     else await this.ui.texte(translate('Sauvegarde impossible (stockage plein ?)'))
   }
 
+  async nouvelle(): Promise<void> {
+    if (await this.accord(translate('Nouvelle partie'))) partir('nouvelle')
+  }
+
   async options(): Promise<void> {
-    await this.sousMenu((panneau, close) => renderOptionsMenu(panneau, () => close()))
+    await this.sousMenu(() => this.ui.menu((panneau, close) => renderOptionsMenu(panneau, () => close())))
   }
 
   /** The focus comes back to the button that opened it, also when the language has changed meanwhile. */
-  private async sousMenu<T>(build: Parameters<typeof this.ui.menu<T>>[0]): Promise<T | null> {
+  private async sousMenu<T>(ouvrir: () => Promise<T>): Promise<T> {
     const place = this.boutons().indexOf(document.activeElement as HTMLButtonElement)
-    const choix = await this.ui.menu<T>(build)
+    const choix = await ouvrir()
     this.boutons()[Math.max(0, place)]?.focus()
     return choix
+  }
+
+  private accord(action: string): Promise<boolean> {
+    return this.sousMenu(() => peutRemplacer(this.ui, loadCurrentGame(), action))
   }
 
   /** Two lines, and what the button does; nothing for one that is disabled. */
@@ -170,7 +175,7 @@ export class Titre {
           translate('Nouvelle partie'),
           enCours ? remplace : translate('Chapitre {n} — {nom}', { ...chapterByNumber(1) }),
         ],
-        () => partir('nouvelle'),
+        () => this.nouvelle(),
       ],
       [[translate('Charger'), combien], n ? () => this.charger() : null],
       [['Options', translate('Volumes, langue, plein écran')], () => this.options()],

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { gameAtChapter, newGame, saveCurrentGame, writeSave } from './etat/partie'
+import { gameAtChapter, loadCurrentGame, newGame, saveCurrentGame, writeSave } from './etat/partie'
 import { prewarmNextMap, prewarmStep, sortie } from './prechauffe'
 import { Titre } from './titre'
 
@@ -63,6 +63,23 @@ describe('the title', () => {
       expect(options).toHaveBeenCalledTimes(clics)
     }
   })
+})
+
+it.each(['Nouvelle partie', 'Charger'])('%s asks before what is not saved is replaced', async choix => {
+  const partie = { ...newGame(), temps: 600 }
+  writeSave({ ...newGame(), creee: 'autre' }, 'Radio', {})
+  saveCurrentGame(partie)
+  new Titre().ecran()
+  presser('x')
+  const cliquer = (texte: string) =>
+    [...document.querySelectorAll('button')].findLast(b => b.textContent.startsWith(texte))!.click()
+  cliquer(choix)
+  if (choix === 'Charger') cliquer('The Fall — Radio')
+  await vi.waitUntil(() => document.querySelector('.detail')?.textContent.includes('sera remplacée'))
+  expect(document.activeElement?.textContent).toBe('Retour')
+  presser('Enter')
+  await vi.waitUntil(() => !document.querySelector('.detail'))
+  expect(loadCurrentGame()?.temps).toBe(600)
 })
 
 it('the shaders’ warm-up runs only when asked in a browser, and keeps its progress for the next page', async () => {

@@ -130,6 +130,8 @@ export interface GameState {
   annonce?: true
   /** The record as it was when the chapter's card showed. */
   debutChapitre?: GameState | null
+  /** Id of the save that it last went into, or came out of. */
+  sauvegarde?: string
   sauves?: string[]
   escorte?: EscortEntry[]
   rebours?: { reste: number; carte: string; at: string; fini?: boolean; sauves?: string[] }

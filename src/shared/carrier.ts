@@ -12,11 +12,11 @@ export class Carrier {
     this.last.copy(object.matrixWorld)
   }
 
-  /** Hidden, or taken out of the scene. */
+  /** Taken out of the scene. What is only hidden may be a storey that this one picture leaves out. */
   get gone(): boolean {
     let top = this.object
-    while (top.visible && top.parent) top = top.parent
-    return !(top.visible && 'isScene' in top)
+    while (top.parent) top = top.parent
+    return !('isScene' in top)
   }
 
   /** Whether it has moved since the last call. */

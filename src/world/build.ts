@@ -10,6 +10,7 @@ import { FINAL_HOOKS } from './registre'
 import { dispatchItems } from './scene/dispatch'
 import { finishWorld } from './scene/finish'
 import { settleItemMarks } from './scene/settle'
+import { closeSolids } from './scene/solids'
 import { MapWorld } from './scene/world'
 import type { MapWorld as BuiltWorld, MapDocument } from './types'
 
@@ -32,8 +33,9 @@ export function buildExterior(map: MapDocument): BuiltWorld {
   if (final) FINAL_HOOKS.terrainSkin?.(world, terrain)
   buildSea(world)
   dispatchItems(world, map.items, EXT)
+  if (final) FINAL_HOOKS.rims?.(world)
+  closeSolids(world)
   if (final) {
-    FINAL_HOOKS.rims?.(world)
     FINAL_HOOKS.groundCover?.(world)
     FINAL_HOOKS.border?.(world)
     FINAL_HOOKS.breaches?.(world)

@@ -13,6 +13,9 @@ test.each([
   ['final:meuble:porcelaine', 'pierre'],
   ['final:meuble:marbre-noir', 'pierre'],
   ['final:card:chêne', 'feuillage'],
+  ['final:manoir:mur:feuillage', 'pierre'],
+  ['final:bric:liquide:eau-noire', 'eau'],
+  ['final:labo:panneau', 'pierre'],
   ['final:voiture:vitre', 'pierre'],
   [undefined, 'pierre'],
 ])('%s is %s', (name, surface) => {

@@ -508,6 +508,8 @@ export interface WorldDoor {
   to: string | null
   x: number
   z: number
+  /** Middle of the leaf, when `x` and `z` are where one stands who comes out. */
+  leaf?: Point2
   out: Point2
   name: string
   floor?: string | null

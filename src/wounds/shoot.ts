@@ -23,6 +23,7 @@ import { HoleDamage } from './cutting/holes'
 import { BackstopWall } from './damage/backstop'
 import * as commands from './damage/commands'
 import { LimbAssessment } from './damage/limbs'
+import { isSeenThrough } from './damage/seen-through'
 import * as shots from './damage/shots'
 import { CALIBRES } from './measures'
 import { InjuredGait } from './reactions/limp'
@@ -254,6 +255,8 @@ export class ShootMode implements T.ShootMode {
       drawRange.count = Infinity
       unseen.delete(mesh)
       Object.assign(mesh, { onBeforeRender, onAfterRender })
+      // Somebody who is only prepared for a wound isn't updated before he has one.
+      if (this.whole) leaveOut(mesh, true)
     }
   }
 
@@ -275,7 +278,7 @@ export class ShootMode implements T.ShootMode {
 
   update(step: number): void {
     this.catchUp()
-    const whole = !this.severing.length
+    const losing = this.severing.length > 0
     // Shot, cut and drawing fall into one frame: what else there is to do begins with the next.
     if (this.justShot) this.justShot = false
     else if (!this.severing.length) this.runTasks()
@@ -284,7 +287,8 @@ export class ShootMode implements T.ShootMode {
     if (this.char) this.gaits?.apply(this.char.bones, step)
     this.stepBlood(step * this.bleedSpeed)
     this.applyBlood(step)
-    this.react(step, whole)
+    // A body that loses a limb falls without it, and from the frame after: both take their time.
+    this.reactor?.update(step, losing)
     // Blood leaves a wound where this frame's pose has it.
     if (this.drips.length) this.char?.root.updateMatrixWorld(true)
     for (const part of this.interior) part.update?.(step)
@@ -297,16 +301,6 @@ export class ShootMode implements T.ShootMode {
     this.wall.update(this.vp.camera)
     this.horsCouche()
     this.refreshStatus(step)
-  }
-
-  /** A body that loses a limb falls without it, and from the frame after: both take their time. */
-  private react(step: number, whole: boolean): void {
-    const { reactor } = this
-    if (!reactor) return
-    const { killQ } = reactor
-    if (!whole) reactor.killQ = null
-    reactor.update(step)
-    if (!whole) reactor.killQ ??= killQ
   }
 
   defer(task: () => void): void {
@@ -356,28 +350,26 @@ export class ShootMode implements T.ShootMode {
     }
   }
 
-  /** Takes what has nothing to draw out of every pass, and the insides of a whole body. */
+  /** Takes what has nothing to draw out of every pass, and the insides of a body that is whole or seen through. */
   horsCouche(): void {
-    const { damage, amputations, caps, reactor, unseen } = this
-    const whole = !damage?.prisms.length && !amputations.length && !caps.length && !reactor?.cuts.length
-    const [next] = unseen
+    const { whole, char } = this
+    const [next] = this.unseen
+    const thinned = !whole && char !== null && isSeenThrough(char)
     for (const child of this.group.children) {
       if (!isDrawn(child)) continue
-      const hidden = whole && child !== next && this.isInside(child)
-      const out = isEmpty(child) || hidden
-      const { userData, layers } = child
-      if (out === Boolean(userData.horsCouche)) continue
-      userData.horsCouche = out
-      if (out) {
-        userData.calque = layers.mask
-        layers.mask = 0
-      } else layers.mask = userData.calque ?? 1
+      const hidden = (whole ? child !== next : thinned) && this.isInside(child)
+      leaveOut(child, isEmpty(child) || hidden)
     }
+  }
+
+  private get whole(): boolean {
+    const { damage, amputations, caps, reactor } = this
+    return !damage?.prisms.length && !amputations.length && !caps.length && !reactor?.cuts.length
   }
 
   private isInside(child: Object3D): boolean {
     for (const { mesh } of this.interior) if (mesh === child) return true
-    return false
+    return child === this.damage?.lining
   }
 
   // -------------------------------------------------------------------------------------------- blood
@@ -546,6 +538,15 @@ type Drawn = Mesh & Partial<Pick<InstancedMesh, 'isInstancedMesh'>>
 
 const isDrawn = (child: Object3D): child is Drawn =>
   'isMesh' in child || 'isPoints' in child || 'isLine' in child
+
+function leaveOut({ userData, layers }: Object3D, out: boolean): void {
+  if (out === Boolean(userData.horsCouche)) return
+  userData.horsCouche = out
+  if (out) {
+    userData.calque = layers.mask
+    layers.mask = 0
+  } else layers.mask = userData.calque ?? 1
+}
 
 function isEmpty({ isInstancedMesh, count, geometry }: Drawn): boolean {
   if (isInstancedMesh) return count <= 0

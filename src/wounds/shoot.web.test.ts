@@ -1,6 +1,7 @@
-import { PerspectiveCamera, Scene, Vector3, WebGLRenderer } from 'three'
+import { PerspectiveCamera, Scene, Vector3, Vector4, WebGLRenderer } from 'three'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Character } from '../characters/types'
+import { addPatch, OCCLUSION_PATCH } from '../shared/patch'
 import { dropBleed } from './blood/marks'
 import { makeMannequin } from './dev/mannequin'
 import { ShootMode } from './shoot'
@@ -91,6 +92,28 @@ it('draws only what there is to see', () => {
   shooter.clearMarks()
   step()
   expect(shooter.damage!.walls.layers.mask).toBe(0)
+})
+
+it('hides the insides of somebody through whom the camera looks at Dada, and of nobody else', () => {
+  shooter.fireRay(at(0.06, 1.12), AHEAD)
+  settle()
+  const lungs = shooter.interior.find(({ mesh }) => mesh?.name === 'poumons')!.mesh!
+  const [eye, dada] = [new Vector4(0, 1.6, 2, 0.4), new Vector4(0, 1.25, -2, 1)]
+  addPatch(body!.mesh.material, {
+    name: OCCLUSION_PATCH,
+    uniforms: { uOccA: { value: eye }, uOccB: { value: dada } },
+  })
+  const shown = (x: number, strength = 1) => {
+    eye.x = dada.x = x
+    dada.w = strength
+    step()
+    return [lungs, shooter.damage!.lining].map(({ layers }) => layers.mask)
+  }
+  expect([shown(0), shown(2), shown(0, 0)]).toEqual([
+    [0, 0],
+    [1, 1],
+    [1, 1],
+  ])
 })
 
 it('cuts the insides of a body that healed while they were being built', () => {

@@ -346,6 +346,8 @@ export interface HoleDamage {
   changed: HolePrism[] | null
   dropped: boolean
   walls: SkinnedMesh
+  /** The skin from behind, seen through holes. */
+  lining: SkinnedMesh
   interiors: InteriorEntry[]
   cuts: CutPlane[]
   removed: UvRect[]
@@ -527,7 +529,7 @@ export interface HitReactor {
   mend(cut: CutPlane): void
   unmend(cut: CutPlane): void
   shownPose(): ShownPose
-  update(step: number): void
+  update(step: number, holds?: boolean): void
   debug(): object
 }
 

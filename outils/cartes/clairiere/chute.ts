@@ -5,6 +5,7 @@ import type { MapDocument } from '../../../src/world/types'
 import { Chantier, cap, cercle } from '../chantier'
 import { dire, JO_ARMEE, pages } from '../distribution'
 import { allumer, BRAISE, LANTERNE, luire } from '../lueurs'
+import { coffreDe, radioDe, volantDe } from '../vehicules'
 import { CABANE, clairiere, FOSSE, METEORITE, SENTIER, SILLON } from './base'
 
 const CAMESCOPE = "Kevin's Camcorder"
@@ -30,16 +31,8 @@ export function chute(): MapDocument {
 }
 
 function carrefour(lieu: Chantier): void {
-  lieu.pose('prop', { kind: 'jeep', variant: 2, x: 159.6, y: 121.6, rot: 300, traces: 8 })
-  lieu.pose('trigger', {
-    kind: 'sauvegarde',
-    name: 'Radio de la jeep',
-    x: 158.6,
-    y: 123.4,
-    w: 1.6,
-    d: 1.2,
-    rot: 30,
-  })
+  const jeep = lieu.pose('prop', { kind: 'jeep', variant: 2, x: 159.6, y: 121.6, rot: 300, traces: 8 })
+  lieu.pose('trigger', { ...radioDe(jeep), name: 'Radio de la jeep' })
   lieu.pose('npc', {
     ...JO_ARMEE,
     x: 153.2,
@@ -52,7 +45,9 @@ function carrefour(lieu: Chantier): void {
       'Jo : Au retour, c’est moi qui conduis.',
       'Dada : On verra.',
     ),
-    redit: 'Jo : Pas une grenouille, pas une chouette. Tu as déjà entendu ces bois se taire, toi ?',
+    redit: 'Jo : Pas une grenouille, pas une chouette. On suit ses empreintes, et on reste ensemble.',
+    requis: CAMESCOPE,
+    avec: 'Jo : Le chemin des bûcherons, la jetée, la route. La jeep est au bout.',
   })
   lieu.retire(({ type, x, y }) => type === 'bush' && Math.hypot(x - FOSSE.x, y - FOSSE.y) < 3)
   lieu.pose('prop', { kind: 'indice', variant: 0, ...FOSSE, rot: 40 })
@@ -66,12 +61,11 @@ function carrefour(lieu: Chantier): void {
   )
   lieu.pose('item', {
     kind: 'munitions',
-    name: '9mm Magazine',
+    name: 'Chargeur 9 mm entamé',
     qty: 6,
-    x: 161.6,
-    y: 124.4,
+    ...coffreDe(jeep),
     contenant: 'dans un contenant',
-    description: 'Dans la boîte à gants de la jeep.',
+    description: 'Dans le coffre de la jeep.',
   })
   for (const [x, y, rot] of [
     [167, 111, 40],
@@ -88,7 +82,7 @@ function carrefour(lieu: Chantier): void {
       texte: 'Dada : Rien par là avant douze milles. Le petit est dans la coupe.',
       redit: 'Dada : Pas à pied.',
     })
-  const portiere = { x: 161.2, y: 119.4, rot: 30 }
+  const passager = { x: 161.2, y: 119.4, rot: 30 }
   for (const [i, [requis, texte]] of [
     [CAMESCOPE, 'Dada : On ne rentre pas sans savoir où est le petit.'],
     [CLE, 'Dada : Pas avant d’être passé à la jetée. Lionel y travaillait ce soir.'],
@@ -97,19 +91,16 @@ function carrefour(lieu: Chantier): void {
       id: `tri-portiere${i}`,
       kind: 'barrage',
       name: 'Not Yet',
-      ...portiere,
+      ...passager,
       w: 4.8,
       d: 3.6,
       requis,
       texte,
     })
   lieu.pose('trigger', {
-    kind: 'changement de carte',
+    ...volantDe(jeep),
     name: 'Rentrer',
-    ...portiere,
-    w: 3,
-    d: 1.8,
-    requis: CAMESCOPE,
+    requis: `${CAMESCOPE} + ${CLE}`,
     fin: 1,
     chapitre: '1',
     texte: pages(
@@ -276,7 +267,8 @@ function jetee(lieu: Chantier): void {
     name: CLE,
     x: 82.6,
     y: 65.8,
-    texte: 'Les clés du pick-up de Lionel Roy. La petite, en laiton, ouvre le cadenas du coffre à outils.',
+    texte:
+      'Les clés du pick-up de Lionel Roy. La petite, en laiton, est celle du coffre à outils. Il attendra le jour.',
   })
   dire(
     lieu,
@@ -294,7 +286,7 @@ function jetee(lieu: Chantier): void {
     d: 1.6,
     rot: 113,
     requis: CLE,
-    texte: 'Dada : Je ne laisse pas les clés de Lionel dans la boue. Il y a un fusil dans son coffre.',
+    texte: 'Dada : Je ne laisse pas les clés de Lionel dans la boue.',
     redit: 'Dada : Les clés de Lionel, d’abord.',
   })
   dire(
@@ -335,5 +327,12 @@ function retour(lieu: Chantier): void {
     y: 116.4,
     radius: 4,
   })
-  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 3, x: 131.4, y: 106.2, si: RETOUR })
+  lieu.pose('item', {
+    kind: 'munitions',
+    name: 'Chargeur 9 mm entamé',
+    qty: 3,
+    x: 131.4,
+    y: 106.2,
+    si: RETOUR,
+  })
 }

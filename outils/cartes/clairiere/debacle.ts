@@ -5,6 +5,7 @@ import type { MapDocument, MapItem } from '../../../src/world/types'
 import { Chantier, cap, cercle } from '../chantier'
 import { BRODY, dire, ELI, LINDQVIST, MARSH, pages, VOZI } from '../distribution'
 import { allumer, LANTERNE, luire } from '../lueurs'
+import { radioDe, volantDe } from '../vehicules'
 import { AXE_DU_CAMP, clairiere, METEORITE } from './base'
 import { CAMION_DE_MUNITIONS, monterLeCamp, POSTE_DU_FOND, poser, rue, TENTES, VERS } from './camp'
 
@@ -44,16 +45,8 @@ function mort(lieu: Chantier, tenue: string, place: Partial<MapItem>): void {
 function route(lieu: Chantier): void {
   const depart = { x: 155.4, y: 122.2 }
   lieu.pose('spawn', { ...depart, rot: cap(depart.x, depart.y, 146, 115) })
-  lieu.pose('prop', { kind: 'jeep', variant: 2, x: 159.6, y: 121.6, rot: 300, traces: 8 })
-  lieu.pose('trigger', {
-    kind: 'sauvegarde',
-    name: 'Radio de la jeep',
-    x: 158.6,
-    y: 123.4,
-    w: 1.6,
-    d: 1.2,
-    rot: 30,
-  })
+  const jeep = lieu.pose('prop', { kind: 'jeep', variant: 2, x: 159.6, y: 121.6, rot: 300, traces: 8 })
+  lieu.pose('trigger', { ...radioDe(jeep), name: 'Radio de la jeep' })
   dire(
     lieu,
     'Camp Overrun',
@@ -75,9 +68,11 @@ function route(lieu: Chantier): void {
     rot: 130,
     texte: pages(
       'Vozi : Crane a envoyé les siens ici, au crépuscule. Eli marchait devant. Il avait une clé au cou.',
-      'Vozi : Si on le trouve, tu ne fais que le mettre à terre. Le reste me regarde.',
+      'Vozi : Je lui ai appris à marcher sans bruit. Si on le trouve, tu ne fais que le mettre à terre. Le reste me regarde.',
     ),
-    redit: 'Vozi : Je lui ai appris à marcher sans bruit. Je le regrette.',
+    redit: 'Vozi : Le camion de Brody est à la jetée. La clé ne le quittait pas : trouve-le.',
+    requis: CLE_DU_CAMION,
+    avec: 'Vozi : Le camion de Brody. Ensuite la jeep, au bout du chemin.',
   })
   for (const [x, y, rot] of [
     [167, 111, 40],
@@ -94,7 +89,7 @@ function route(lieu: Chantier): void {
       texte: 'Dada : Pas à pied.',
     })
 
-  const portiere = { x: 161.2, y: 119.4, rot: 30 }
+  const passager = { x: 161.2, y: 119.4, rot: 30 }
   const conditions = [
     ['C4 Charges', 'Dada : Je ne retourne pas là-bas sans les explosifs de Brody.'],
     ['Detonator', 'Dada : Des charges sans détonateur. Il est resté dans le camion.'],
@@ -105,19 +100,16 @@ function route(lieu: Chantier): void {
       id: `tri-portiere${i}`,
       kind: 'barrage',
       name: 'Not Yet',
-      ...portiere,
+      ...passager,
       w: 4.8,
       d: 3.6,
       requis,
       texte,
     })
   lieu.pose('trigger', {
-    kind: 'changement de carte',
+    ...volantDe(jeep),
     name: 'Retourner à Elk Hollow',
-    ...portiere,
-    w: 3,
-    d: 1.8,
-    requis: CLE_DE_LA_CAVE,
+    requis: conditions.map(([objet]) => objet).join(' + '),
     fin: 5,
     chapitre: '5',
     texte: pages(
@@ -128,7 +120,7 @@ function route(lieu: Chantier): void {
 
   lieu.pose('prop', { kind: 'voiture', variant: 1, x: 133.4, y: 109.6, rot: 150, traces: 12 })
   mort(lieu, 'garde armé', { x: 117.8, y: 102.6, rot: 200 })
-  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 3, x: 118.8, y: 101.8 })
+  lieu.pose('item', { kind: 'munitions', name: 'Chargeur 9 mm entamé', qty: 3, x: 118.8, y: 101.8 })
   lieu.semer('prop', 'tonneau', [[112.6, 96, { variant: 3 }]])
   lieu.semer('prop', 'traces', [[115.4, 101.4, { variant: 3, rot: 290 }]])
   dire(
@@ -293,7 +285,7 @@ function cratere(lieu: Chantier): void {
     redit: 'Lindqvist : Trente-sept degrés.',
   })
   soldats(lieu, 'The Watch', 'dort', { ...rue(-3, 17), count: 2, radius: 3 })
-  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 3, ...rue(-5.2, 15.2) })
+  lieu.pose('item', { kind: 'munitions', name: 'Chargeur 9 mm entamé', qty: 3, ...rue(-5.2, 15.2) })
 }
 
 function fond(lieu: Chantier): void {

@@ -5,6 +5,7 @@ import type { MapDocument, MapItem } from '../../../src/world/types'
 import { Chantier, cap } from '../chantier'
 import { BRODY, dire, JO_ARMEE, LINDQVIST, MARSH_EN_COMBINAISON, pages, REYES, VOZI } from '../distribution'
 import { allumer, LANTERNE, luire } from '../lueurs'
+import { volantDe } from '../vehicules'
 import { AXE_DU_CAMP, clairiere, METEORITE } from './base'
 import { BARRIERE, CAMION_DE_MUNITIONS, monterLeCamp, POSTE_DU_FOND, poser, rue, TENTES, VERS } from './camp'
 
@@ -47,7 +48,15 @@ function barriere(lieu: Chantier): void {
   lieu.semer('prop', 'projecteur', [[111.6, 101.6, { rot: 85 }]])
   const depart = { x: 122.4, y: 102.4 }
   lieu.pose('spawn', { ...depart, rot: cap(depart.x, depart.y, BARRIERE.x, BARRIERE.y) })
-  lieu.pose('prop', { kind: 'jeep', variant: 3, x: 127.4, y: 103.4, rot: 297, traces: 14, eteint: true })
+  const jeep = lieu.pose('prop', {
+    kind: 'jeep',
+    variant: 3,
+    x: 127.4,
+    y: 103.4,
+    rot: 297,
+    traces: 14,
+    eteint: true,
+  })
   lieu.pose('prop', { kind: 'voiture', variant: 0, x: 135.6, y: 110.6, rot: 302, eteint: true })
   lieu.pose('npc', {
     ...JO_ARMEE,
@@ -58,7 +67,9 @@ function barriere(lieu: Chantier): void {
       'Jo : Six heures. Il leur a fallu six heures pour bâtir tout ça.',
       'Dada : Ou bien ils l’avaient déjà dans les camions.',
     ),
-    redit: 'Jo : Tu as toujours les clés de Lionel ? Son fusil ne lui sert plus.',
+    redit: 'Jo : La fédérale, sous la grande tente. Sinon Vozi, à la clôture du fond.',
+    requis: CARTE,
+    avec: 'Jo : Elk Hollow. La jeep est à la barrière, et c’est toi qui as les clés. Comme toujours.',
   })
   dire(
     lieu,
@@ -84,11 +95,12 @@ function barriere(lieu: Chantier): void {
     ),
     redit: 'Alvarez : On nous a dit : un satellite.',
   })
-  const portiere = { x: 127.2, y: 105.8, rot: 27 }
   lieu.pose('trigger', {
     kind: 'barrage',
     name: 'Where To',
-    ...portiere,
+    x: 127.2,
+    y: 105.8,
+    rot: 27,
     w: 4.6,
     d: 3.2,
     requis: CARTE,
@@ -96,11 +108,8 @@ function barriere(lieu: Chantier): void {
     redit: 'Dada : D’abord savoir où ils l’ont emmené.',
   })
   lieu.pose('trigger', {
-    kind: 'changement de carte',
+    ...volantDe(jeep),
     name: 'Partir pour Elk Hollow',
-    ...portiere,
-    w: 2.8,
-    d: 1.6,
     requis: CARTE,
     fin: 2,
     chapitre: '2',
@@ -349,7 +358,7 @@ function fond(lieu: Chantier): void {
     x: 9,
     y: 9,
   })
-  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 3, x: 8, y: 7.6 })
+  lieu.pose('item', { kind: 'munitions', name: 'Chargeur 9 mm entamé', qty: 3, x: 8, y: 7.6 })
   lieu.pose('monster', {
     kind: 'créature',
     name: "Lionel's Dog",
@@ -358,7 +367,7 @@ function fond(lieu: Chantier): void {
     x: 125.6,
     y: 42.6,
   })
-  lieu.pose('item', { kind: 'munitions', name: '9mm Magazine', qty: 3, x: 124.7, y: 36.9 })
+  lieu.pose('item', { kind: 'munitions', name: 'Chargeur 9 mm entamé', qty: 3, x: 124.7, y: 36.9 })
 }
 
 /** Those who have work to do, and nothing to say. */

@@ -116,7 +116,7 @@ function amis(p: Piece): void {
   p.paroi('O', [5, 'tableau:3'], [7.6, 'graffiti:4'])
   p.meubler(['tapis:0', 2.9, 4.6, 90], ['chaise:1', 2.4, 3.4, 200], ['sang:1', 1.9, 3, 5])
   p.contre('O', 5, 'table:5')
-    .avec('vaisselle:1', 0.3)
+    .avec('vaisselle:1', 0.2)
     .objet(
       N.ecrit(
         'Mot de Kevin',

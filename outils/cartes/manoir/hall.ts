@@ -42,7 +42,10 @@ function arrivees(p: Piece): void {
       'Jo : Un feu dans chaque cheminée, et pas un manteau dans l’entrée.',
       'Jo : Monte si tu veux. Moi, je tiens le rez-de-chaussée : je veux savoir où est la porte.',
     ),
-    redit: 'Jo : Pose la main sur le mur. Tu sens ? Deux coups, et ça recommence.',
+    redit:
+      'Jo : Deux coups dans le mur, et ça recommence. Va voir la vieille dame, à gauche : elle a des clés.',
+    requis: N.CERF,
+    avec: 'Jo : Voilà le cerf. Pour la biche, il y a de la lumière à côté.',
   })
   const seuil = { kind: 'cinématique', boite: [0.3, 14, 13.7, 18.7] as [number, number, number, number] }
   p.dire(

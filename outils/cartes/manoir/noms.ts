@@ -25,7 +25,7 @@ export const CH4 = { chapitre: '4' }
 export const CH6 = { chapitre: '6' }
 
 /** Mostly spent. Pistol rounds count one by one, shells and rifle rounds by the box. */
-export const CHARGEUR = { kind: 'munitions', name: '9mm Magazine', qty: 6 }
+export const CHARGEUR = { kind: 'munitions', name: 'Chargeur 9 mm entamé', qty: 6 }
 export const ENTAME = { ...CHARGEUR, qty: 3 }
 export const BOITE = { kind: 'munitions', name: '9mm Ammo Box', qty: 12 }
 export const CARTOUCHES = { kind: 'munitions', name: '12-Gauge Shells', qty: 1 }

@@ -6,6 +6,7 @@ import { Chantier, cap } from '../chantier'
 import { pages } from '../distribution'
 import { allumer, LANTERNE } from '../lueurs'
 import { BALLES, CARTOUCHES, CH6, CHARGEUR, DONNE, SECTE, TROUSSE } from '../manoir/noms'
+import { gare, radioDe } from '../vehicules'
 import { village } from './base'
 import { type Champs, dire, planter } from './cour'
 import { PRESBYTERE } from './lieux'
@@ -52,15 +53,7 @@ function apresLaNuit(lieu: Chantier): void {
 }
 
 function entree(lieu: Chantier): void {
-  lieu.pose('trigger', {
-    ...CH6,
-    kind: 'sauvegarde',
-    name: 'Radio de l’entrée du village',
-    x: 105.2,
-    y: 230.4,
-    w: 1.2,
-    d: 1.6,
-  })
+  lieu.pose('trigger', { ...radioDe(gare(lieu, 'jeep', 2)), ...CH6, name: 'Radio de l’entrée du village' })
   dire(
     lieu,
     'Before Dawn',

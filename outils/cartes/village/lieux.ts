@@ -47,7 +47,7 @@ export function scierie(lieu: Chantier): void {
   planter(lieu, ['mort', 171, 219, 30], ['mort', 181, 229, 200, 0.8], ['charrette:1', 138.4, 227.6, 60])
   planter(
     lieu,
-    ['épinette:arraché', 159.5, 208.6, 12, 1.05],
+    ['épinette:arraché', 159.5, 208.6, 350, 0.95],
     ['lanterne', 171.4, 203, 250],
     ['autel de route', 129, 220.9, 190],
   )
@@ -216,7 +216,7 @@ export function domaine(lieu: Chantier): void {
     width: 2.6,
     key: N.SCEAU,
     x: AXE,
-    y: 43,
+    y: 44,
   })
   lieu.pose('door', { to: N.MANOIR, name: 'Porte de la serre', width: 1.2, x: 80, y: 37.4, rot: 90 })
 

@@ -4,6 +4,7 @@
 import { type Chantier, cap } from '../chantier'
 import { JO, PIKE, pages, VOZI } from '../distribution'
 import { BALLES, CARTOUCHES, DONNE, ENTAME, ecrit, SECTE, TROUSSE } from '../manoir/noms'
+import { gare, radioDe } from '../vehicules'
 import { type Champs, type Cour, dire, planter } from './cour'
 import type { Famille } from './foyers'
 import { CH3, CH34 } from './noms'
@@ -79,15 +80,8 @@ function roder(lieu: Chantier, name: string, kind: string, behavior: string, cha
 }
 
 function arrivee(lieu: Chantier): void {
-  lieu.pose('prop', { kind: 'jeep', variant: 2, x: 107, y: 230.4, rot: 8, traces: 8 })
-  lieu.pose('trigger', {
-    kind: 'sauvegarde',
-    name: 'Radio de la route 11',
-    x: 105.2,
-    y: 230.4,
-    w: 1.2,
-    d: 1.6,
-  })
+  const jeep = lieu.pose('prop', { kind: 'jeep', variant: 2, x: 107, y: 230.4, rot: 8, traces: 8 })
+  lieu.pose('trigger', { ...radioDe(jeep), name: 'Radio de la route 11' })
   lieu.pose('npc', { ...JO, ...CH3, tenue: 'garde armé', arme: 'pistolet', x: 101.8, y: 225.4, rot: 150 })
   lieu.pose('npc', { ...VOZI, ...CH3, tenue: 'garde armé', arme: 'carabine', x: 105.6, y: 224.6, rot: 200 })
   dire(
@@ -163,16 +157,7 @@ function ruelles(lieu: Chantier, cours: Cours): void {
   const { grange, Harlan, Hobbs, Cyr, Dunning, Cole, Roy } = cours
   trouver(lieu, { kind: 'arme', name: 'Remington 700 Scoped Rifle' }, grange.en(-1.2, 10.6))
   trouver(lieu, BALLES, grange.en(-0.2, 11.8))
-  lieu.pose('trigger', {
-    kind: 'sauvegarde',
-    name: 'Radio de la grange',
-    ...CH34,
-    x: 155.9,
-    y: 192.4,
-    w: 1.2,
-    d: 1.8,
-    rot: 20,
-  })
+  lieu.pose('trigger', { ...radioDe(gare(lieu, 'voiture', 2)), ...CH34, name: 'Radio de la grange' })
   dire(
     lieu,
     'The Barn',

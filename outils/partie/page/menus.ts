@@ -62,10 +62,8 @@ export class Menus implements Record<Tournee, () => Promise<void>> {
     await this.partirPar('', '.grille .case')
   }
 
-  /** A first Escape only frees the mouse. */
-  private async pause(): Promise<void> {
-    if (document.pointerLockElement) await this.touche('Escape')
-    await this.touche('Escape')
+  private pause(): Promise<void> {
+    return this.touche('Escape')
   }
 
   private async options(): Promise<void> {

@@ -296,9 +296,9 @@ export class Civilians {
     const { inSights, list } = this
     this.inSights = null
     const next =
-      inSights && isLazy(inSights.shooter)
+      inSights && isUnprepared(inSights)
         ? inSights
-        : list.find(h => isLazy(h.shooter) && this.alive(h) && this.isInDanger(h))
+        : list.find(h => isUnprepared(h) && this.alive(h) && this.isInDanger(h))
     // Built, but not put in place: whoever has a real one counts as wounded, and leaves his work.
     const lazy = next && asLazy(next.shooter)
     if (lazy) (lazy.next ??= this.shooterFor(next.c)).syncStep()
@@ -396,6 +396,11 @@ export class Civilians {
       return false
     return !wall || !segmentCrossesBox(wall, spot, spot, 0.8)
   }
+}
+
+/** Friends can't be wounded. */
+function isUnprepared({ shooter, ami }: Human): boolean {
+  return isLazy(shooter) && !ami
 }
 
 /** Visible all the way up to a scene. */

@@ -5,7 +5,7 @@ import { essaiCivils, SMALL_BUILD } from '../dev/essai-civils'
 import { essaiItem, essaiMonde } from '../dev/essai-gens'
 import { whole } from '../dev/essai-horde'
 import { People } from '../people'
-import type { CivilianRecord, MonsterRecord } from '../types'
+import type { Body, CivilianRecord, MonsterRecord } from '../types'
 import { clipFor } from './body'
 import { asLazy, isLazy } from './lazy-shooter'
 
@@ -199,11 +199,11 @@ test("a companion doesn't stand in Dada's way", async () => {
 
 test('who may be hurt soon has his insides before he needs them, a slice in each frame', async () => {
   const { civ, live, m, moveTo } = scene(10, 40)
-  const people = new People(essaiMonde([essaiItem('a', 10, 10), essaiItem('b', 40, 10)]), {
-    build: SMALL_BUILD,
-  })
+  const places = [essaiItem('a', 10, 10), essaiItem('b', 40, 10), essaiItem('c', 11, 10)]
+  const people = new People(essaiMonde(places), { build: SMALL_BUILD })
   await people.load()
-  const [near, far] = people.list.map(npc => civ.adopt(npc))
+  const [near, far, friend] = people.list.map(npc => civ.adopt(npc))
+  friend.ami = true
   const ready = () => [near, far].map(h => asLazy(h.shooter)?.next?.syncStep() === false)
   live(2)
   expect(ready()).toEqual([false, false])
@@ -218,6 +218,8 @@ test('who may be hurt soon has his insides before he needs them, a slice in each
     return ready()[1]
   })
   expect(ready()).toEqual([true, true])
+  live(0.1, () => void (civ.inSights = friend))
+  expect(asLazy(friend.shooter)!.next).toBeNull()
 })
 
 test("the map's people are borrowed for a fright, armed by a wound, and out of play while hidden", async () => {
@@ -251,4 +253,57 @@ test("the map's people are borrowed for a fright, armed by a wound, and out of p
 
   m.anim.kind = 'both'
   expect([isLazy(free.shooter), civ.attacked(m, free), isLazy(free.shooter)]).toEqual([true, 'both', false])
+})
+
+/** Their arms are far from a corpse's. */
+const KILLED: Record<string, (stage: ReturnType<typeof essaiCivils>, people: People) => Body> = {
+  monster: ({ monster }) => monster(whole(5), 10, 10, Math.PI),
+  civilian: ({ human }) => Object.assign(human(10, 10), { aimT: 9 }),
+  "one of the map's people": ({ civ }, { list }) => Object.assign(civ.adopt(list[0]), { aimT: 9 }),
+  'a cultist': ({ civ }, { list }) => {
+    list[0].routine = { kind: 'hostile' }
+    return Object.assign(civ.adopt(list[0], { guard: true }), { hostile: true })
+  },
+}
+
+test.each(
+  Object.keys(KILLED).flatMap(who => [
+    [who, 'neck', 'head', 0.02, /^fingers/],
+    [who, 'head', 'head', 0.12, /^fingers/],
+    // The leg that is hit flies.
+    [who, 'knee', 'shin.L', 0, /^fingers|^(thigh|shin|foot)\.L/],
+  ]) as [string, string, string, number, RegExp][],
+)('%s shot in the %s falls from the pose in which he stood', async (who, _where, bone, above, loose) => {
+  const { dada, civ, horde, ...stage } = essaiCivils()
+  dada.root.position.set(10, 0, 5)
+  const item = essaiItem('a', 10, 10, who === 'a cultist' ? { tenue: 'baptisé', arme: 'machette' } : {})
+  const people = new People(essaiMonde([item]), { build: SMALL_BUILD })
+  await people.load()
+  const body = KILLED[who]({ dada, civ, horde, ...stage }, people)
+  const bones = body.c.skeleton.bones.filter(({ name }) => !loose.test(name))
+  const last = bones.map(({ quaternion }) => quaternion.clone())
+  let most = 0
+  const frames = (n: number) => {
+    for (most = 0; n--; ) {
+      civ.update(1 / 60)
+      people.update(1 / 60)
+      horde.update(1 / 60, civ.time)
+      const { cuts } = body.shooter.reactor!
+      for (const [i, { name, quaternion }] of bones.entries()) {
+        if (!cuts.some(cut => cut.bone === name)) most = Math.max(most, quaternion.angleTo(last[i]))
+        last[i].copy(quaternion)
+      }
+    }
+  }
+  frames(60)
+  const at = body.c.bones[bone].getWorldPosition(new Vector3())
+  at.y += above
+  body.shooter.size = 4
+  body.shooter.fireRays(
+    at.clone().setZ(at.z - 2),
+    [-0.015, 0, 0.015].map(x => new Vector3(x, 0, 1)),
+  )
+  frames(20)
+  expect(body.shooter.reactor!.corpse).not.toBeNull()
+  expect(most).toBeLessThan(0.4)
 })

@@ -55,6 +55,16 @@ describe('a brain', () => {
     expect(brain.state).toBe('attack')
   })
 
+  it('stands before its prey until it is its turn to strike', () => {
+    const { brain, context, live } = facing(at(0, 0.85))
+    let mine = false
+    context.turn = () => mine
+    expect(live(3)).toMatchObject({ mode: 'turn', reach: 1, attack: false })
+    mine = true
+    expect(live(0)).toMatchObject({ mode: 'attack', attack: true })
+    expect(brain.state).toBe('attack')
+  })
+
   it('walks to a noise though it never saw anybody, searches there, and gives up', () => {
     const { brain, context, live } = facing(at(0, 9), false)
     expect(brain.hear(at(0, 6), 5, ORIGIN)).toBe(false)

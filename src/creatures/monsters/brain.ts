@@ -239,14 +239,15 @@ export class MonsterBrain implements T.MonsterBrain {
     if ((faces && t > react * (this.sees ? 0.6 : 1)) || t > react + 2.5) this.set('chase')
   }
 
-  private chase({ pos, yaw, dada: prey }: BrainContext, distance: number): void {
+  private chase({ pos, yaw, dada: prey, turn }: BrainContext, distance: number): void {
     const recent = this.seenT < CHASE_LIMITS.lost
     const to = recent ? prey : (this.goal ?? pos)
     const reach = recent ? 1 - saturate((distance - 1.2) / 2.5) : 0
     const command = this.want('walk', to, 1, bearing(pos, to), 1, reach)
     const faces = Math.abs(angleDelta(yaw, bearing(pos, prey))) < FACING.strike
 
-    if (recent && distance < CHASE_LIMITS.attack && faces && this.cool <= 0) {
+    const ready = recent && distance < CHASE_LIMITS.attack && faces && this.cool <= 0
+    if (ready && (!turn || turn())) {
       this.set('attack')
       command.mode = 'attack'
       command.attack = true

@@ -14,8 +14,9 @@ import { armsVariant, type GaitClock, hop, idle, idleHop, rising, strikePose, wa
 import { monsterStyle } from './style'
 
 const STRIKE_TIME = 1.2
-/** Share of a strike after which it lands. */
+/** Share of a strike after which it lands, and the seconds until then. */
 const STRIKE_LANDS = 0.45
+export const STRIKE_DELAY = STRIKE_LANDS * STRIKE_TIME
 const HOP_STRIDE = 0.42
 const TWO_HANDED = 0.45
 const LOOK_LIMIT = 1.1

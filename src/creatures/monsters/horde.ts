@@ -5,6 +5,7 @@ import type { Character, CharacterBuild } from '../../characters/types'
 import { TAU } from '../../shared/maths'
 import { between } from '../../shared/random'
 import type { ShootMode } from '../../wounds/types'
+import { Blows } from '../blows'
 import type * as T from '../types'
 import { BRAIN_LABELS, CHASE_LIMITS, MonsterBrain } from './brain'
 import { MonsterGait } from './gait'
@@ -52,6 +53,7 @@ export class Horde implements T.Horde {
 
   readonly list: T.MonsterRecord[] = []
   readonly reasm: Reassembly = new Reassembly(this)
+  readonly blows = new Blows()
   readonly reserve = new MonsterReserve(() => this.place)
   /** The last id given. */
   private n = 0
@@ -298,6 +300,7 @@ export class Horde implements T.Horde {
 
   update(step: number, elapsed: number): void {
     this.reserve.avancer()
+    this.blows.update(step)
     const dada = this.dada()
     if (dada && this.list.length) {
       const { sheriff, offered } = this

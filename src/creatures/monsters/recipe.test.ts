@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { createDefaultSpec } from '../../characters/spec'
 import { hashStr } from '../../shared/random'
 import type { MonsterSpec } from '../types'
 import { MONSTER_SKINS, monsterSpec, monsterSprouts, recipeOf } from './recipe'
@@ -12,6 +13,18 @@ it('makes one monster of a text and of its hash, and leaves an edited recipe alo
   expect(undated(recipe)).not.toEqual(undated(monsterSpec('abd')))
   expect(monsterSpec(-1.5).seed).toBe(2 ** 32 - 1)
   expect(recipeOf(recipe)).toBe(recipe)
+})
+
+it('leaves a person his build and his clothes, dead and dirty, and his sheet as it was', () => {
+  const cook = createDefaultSpec('male')
+  cook.body.height = 174
+  cook.outfit.bottom.pattern = 'checker'
+  const sheet = structuredClone(cook)
+  const { spec } = monsterSpec(3, cook)
+  expect([spec.body.height, spec.outfit.bottom.pattern]).toEqual([174, 'checker'])
+  expect(MONSTER_SKINS).toContain(spec.body.skin)
+  expect(spec.outfit.top.color).not.toBe(sheet.outfit.top.color)
+  expect(cook).toEqual(sheet)
 })
 
 it('blanches everybody, and takes one arm, both, or one leg, but never both legs', () => {

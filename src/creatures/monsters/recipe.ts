@@ -61,9 +61,10 @@ export function recipeOf(recipe?: Recipe): MonsterSpec {
   return typeof recipe === 'object' ? recipe : monsterSpec(recipe)
 }
 
-export function monsterSpec(from: number | string = randomSeed()): MonsterSpec {
+/** `person` is who it was; otherwise anybody. */
+export function monsterSpec(from: number | string = randomSeed(), person?: CharacterSpec): MonsterSpec {
   const seed = typeof from === 'string' ? hashStr(from) : from >>> 0
-  const spec = randomSpec(seed)
+  const spec = person ? structuredClone(person) : randomSpec(seed)
   const g = rngOf(`monstre:${seed}`)
   blanch(spec, g)
   soil(spec, g)

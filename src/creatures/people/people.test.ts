@@ -204,6 +204,21 @@ test('frightened from his pose, he walks back to it and turns as he was', async 
   expect(clerk.yaw).toBeCloseTo(yaw, 1)
 })
 
+test('frightened out of a group, he comes back to it, and they talk on', async () => {
+  const { people, list, live } = await camp([essaiItem('a', 20, 20), essaiItem('b', 22, 20)])
+  const [runner, other] = list
+  const [conv] = people.convs
+  live(10, () => conv.speaker === runner)
+  runner.external = true
+  runner.c.root.position.set(20, 0, 26)
+  live(2)
+  runner.external = false
+  live(12)
+  expect(groundDistance(runner, { x: 20, z: 20 })).toBeLessThan(0.05)
+  live(12, () => conv.speaker === runner)
+  expect([conv.speaker, other.talk?.to]).toEqual([runner, runner])
+})
+
 test('his feet step as far as he gets, also past somebody who slows him down', async () => {
   const { list, live } = await camp([essaiItem('s', 20, 20, { pose: 'assis' }), essaiItem('o', 40, 40)])
   const [walker, other] = list

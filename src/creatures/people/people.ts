@@ -262,6 +262,7 @@ export class People implements Site {
     const { root } = npc.c
     if (!npc.ext && npc.routine.kind === 'still')
       npc.post ??= { x: npc.x, z: npc.z, yaw: npc.talk?.yaw0 ?? npc.yaw }
+    if (npc.talk?.ambient) npc.talk = null
     npc.x = root.position.x
     npc.z = root.position.z
     npc.yaw = root.rotation.y

@@ -65,8 +65,10 @@ function backToPost(people: People, npc: MapNpc, post: NonNullable<MapNpc['post'
     walkTowards(people, npc, grid?.vers((npc.nav ??= {}), npc, post, floorId(npc)) ?? post, step)
     if (!isStuck(npc, step)) return
     // Nobody sits or leans where there is nothing to sit or lean on.
-    if (groundDistance(npc, post) > SETTLE) npc.routine = { kind: 'still', pose: 'debout' }
-    else Object.assign(npc, post)
+    if (groundDistance(npc, post) > SETTLE) {
+      npc.routine = { kind: 'still', pose: 'debout' }
+      people.leaveGroups([npc])
+    } else Object.assign(npc, post)
     npc.post = undefined
     return
   }

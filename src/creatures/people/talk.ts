@@ -110,8 +110,8 @@ export function groups(list: readonly MapNpc[]): Conversation[] {
 export function chat(conv: Conversation, step: number): void {
   conv.t += step
   const { speaker, t } = conv
-  if (speaker ? mayChat(speaker) && t < conv.until : t < conv.next) return
-  const present = conv.members.filter(mayChat)
+  if (speaker ? isPresent(speaker) && t < conv.until : t < conv.next) return
+  const present = conv.members.filter(isPresent)
   const centre = { x: conv.cx, z: conv.cz }
   if (speaker) {
     conv.speaker = null
@@ -160,6 +160,11 @@ function isSociable(npc: MapNpc): boolean {
 
 function mayChat(npc: MapNpc): boolean {
   return !npc.dead && !npc.external && !npc.gone && (!npc.talk || npc.talk.ambient)
+}
+
+/** Not on his way back from a fright. */
+function isPresent(npc: MapNpc): boolean {
+  return mayChat(npc) && !npc.post
 }
 
 function usualClip({ female, R }: MapNpc): string {

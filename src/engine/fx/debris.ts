@@ -21,6 +21,7 @@ import {
   Vector3,
 } from 'three'
 import { clamp, saturate } from '../../shared/maths'
+import { addPatch, type ShaderPatch } from '../../shared/patch'
 import { between } from '../../shared/random'
 import { chooseMode, type GpuSimulation, hookRenderer } from '../../world/render/gpu'
 import { haloTex, smokeTex } from '../../world/textures/textures'
@@ -44,6 +45,10 @@ const REST = 0.5
 const BOUNCE = -1.2
 /** Half the base of the slope that is measured under a burst. */
 const PLANE = 0.6
+/** Leaves are narrow, and have hardly any thickness. */
+const LEAF = new Vector3(0.45, 0.12, 0.9)
+/** Metres to the camera over which chips shrink away: what is a crumb there would fill the picture here. */
+const LENS = [0.3, 1.2]
 /** A share of the meteorite's chips still glows. */
 const EMBERS = 0.35
 
@@ -123,6 +128,19 @@ export const DEBRIS_SURFACES: ReadonlyMap<string, DebrisSurface> = new Map<strin
       embers: true,
       sparks: 22,
       dust: dust(1, '#4a3a34', 0.4, 0.9),
+    },
+  ],
+  [
+    'eau',
+    {
+      n: 14,
+      colors: colours('#5e6c74', '#8698a0', '#a8b6ba'),
+      size: [0.008, 0.022],
+      speed: [1.5, 4],
+      up: 1.4,
+      g: 9.8,
+      drag: 0.4,
+      dust: dust(1, '#8e9aa0', 0.35, 0.5),
     },
   ],
   ['métal', { n: 0, colors: [], size: [0, 0], speed: [0, 0], up: 0, g: 9.8, drag: 0, sparks: 26 }],
@@ -280,6 +298,7 @@ export class ImpactDebris implements T.ImpactDebris {
       chunk.p.copy(point).addScaledVector(n, 0.02)
       thrown(n, 0.9, K.up, chunk.v).multiplyScalar(within(K.speed))
       chunk.s.set(r * between(0.6, 1.4), r * (K.flat ? 0.25 : between(0.5, 1)), r * between(0.6, 1.6))
+      if (K.flutter) chunk.s.multiply(LEAF)
       chunk.axis.randomDirection()
       chunk.ang = between(0, 6.28)
       chunk.spin = between(6, 18) * (K.flutter ? 0.4 : 1)
@@ -462,8 +481,19 @@ function thrown(n: Vector3, spread: number, up: number, out: Vector3): Vector3 {
   return out.normalize()
 }
 
+const SMALL_AT_THE_LENS: ShaderPatch = {
+  name: 'éclats',
+  vertex: {
+    after: {
+      begin_vertex: /* glsl */ `
+transformed *= smoothstep(${LENS[0].toFixed(2)}, ${LENS[1].toFixed(2)}, length((modelViewMatrix * instanceMatrix[3]).xyz));`,
+    },
+  },
+}
+
 function chunkMesh(): InstancedMesh {
-  const mesh = new InstancedMesh(new BoxGeometry(1, 1, 1), new MeshStandardMaterial(), MAXC)
+  const material = addPatch(new MeshStandardMaterial(), SMALL_AT_THE_LENS)
+  const mesh = new InstancedMesh(new BoxGeometry(1, 1, 1), material, MAXC)
   mesh.name = "éclats d'impact"
   mesh.castShadow = true
   mesh.frustumCulled = false

@@ -33,6 +33,13 @@ export function pullTrigger(engine: Engine): ShotResult | VolleyResult | null {
   return (weapons[state.weapon].shoot ?? firePistol)(engine)
 }
 
+/** It is on its way into his hands, or he works its action: a click now means the shot that comes then. */
+export function gettingReady({ state, life, moves }: Engine): boolean {
+  const { mode, draw, want, weapon, pumpT } = state
+  if (life.dead || mode === 'holster') return false
+  return draw < 1 || want !== weapon || Number.isFinite(pumpT) || moves.suspended
+}
+
 export function firePistol(engine: Engine): ShotResult | null {
   const { state, sound, shells, shooter } = engine
   const { pistol, bore } = state
@@ -71,7 +78,8 @@ export function fireShotgun(engine: Engine): VolleyResult | null {
   const dirs = buckshotDirections(state.bore.dir)
   const { strength, size } = BUCKSHOT
   const start = performance.now()
-  const { hits, owners } = targets.volley(state.bore.origin, dirs, { strength, size })
+  const { origin, back } = state.bore
+  const { hits, owners } = targets.volley(origin, dirs, { strength, size, back })
   for (const hit of hits) bleed(engine, hit)
   state.blastMs = performance.now() - start
   spreadAlarm(engine, 'shotgun', owners)
@@ -134,7 +142,8 @@ function bullet(
   size: Engine['shooter']['size'] | undefined,
 ): ShotResult {
   const { state, targets, panels } = engine
-  const { hit, owner } = targets.shoot(state.bore.origin, direction, { strength, size })
+  const { origin, back } = state.bore
+  const { hit, owner } = targets.shoot(origin, direction, { strength, size, back })
   bleed(engine, hit)
   spreadAlarm(engine, gun, owner ? [owner] : [])
   panels.refreshStatus()

@@ -262,7 +262,7 @@ describe('what a shot leaves', () => {
     expect(holes.puffs).toHaveLength(0)
   })
 
-  it('a hole in a door swings with it, and goes when it is blown up', () => {
+  it('a hole in a door swings with it, stays while it is hidden, and goes when it is blown up', () => {
     const scene = new Scene()
     const pivot = new Group()
     const [door, wall] = [new Mesh(), new Mesh()]
@@ -277,9 +277,14 @@ describe('what a shot leaves', () => {
     const [inDoor, inWall] = holes.list.map(hole => hole.getWorldPosition(new Vector3()))
     expect(inDoor.distanceTo(new Vector3(0.001, 1, -1))).toBeLessThan(1e-6)
     expect(inWall.distanceTo(new Vector3(1, 1, 0.001))).toBeLessThan(1e-6)
+    const shown = () => holes.list.map(({ visible }) => visible)
+    // as while a picture leaves out the storey
     pivot.visible = false
     scene.updateMatrixWorld()
-    expect(holes.list.map(({ visible }) => visible)).toEqual([false, true])
+    expect(shown()).toEqual([true, true])
+    pivot.removeFromParent()
+    scene.updateMatrixWorld()
+    expect(shown()).toEqual([false, true])
   })
 
   it('the flash lasts frames, and one light serves all guns', () => {

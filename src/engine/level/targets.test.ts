@@ -75,6 +75,20 @@ it('is not hit from inside', () => {
   expect(cast(new Vector3(0, 1.25, 0))).toBeNull()
 })
 
+it('hits who stands between his shoulder and the muzzle, whatever bush he stands in', () => {
+  const { shooter } = stand(0.5)
+  world = {
+    cast: (_ray, far = 80) =>
+      far < 1 ? { distance: 0.1, point: new Vector3(), normal: FORWARD, surface: 'feuillage' } : null,
+  }
+  const muzzle = new Vector3(0, 1.25, 0.8)
+  expect(targets.shoot(muzzle, FORWARD).hit).toBeNull()
+  expect(targets.along(muzzle, FORWARD, 0.7)!.distance).toBeLessThan(0)
+  expect(targets.shoot(muzzle, FORWARD, { back: 0.7 }).owner).toBe(people[0])
+  expect(vi.mocked(shooter.fireRay).mock.calls[0][0].z).toBeCloseTo(0.1)
+  expect(targets.volley(muzzle, [FORWARD], { back: 0.7 }).owners).toEqual(people)
+})
+
 it('finds the nearest of bodies, hats, backstop and world', () => {
   wall.position.set(0, 1, 6)
   wall.visible = true

@@ -14,6 +14,8 @@ interface ShotOptions {
   strength?: number
   /** Calibre; the damage model's own when not given. */
   size?: Calibre | null
+  /** Metres from the muzzle to his shoulder: what stands between them is hit too. */
+  back?: number
 }
 
 export class Targets implements T.Targets {
@@ -38,6 +40,18 @@ export class Targets implements T.Targets {
     return this.castGround(ray, best?.distance ?? far) ?? best
   }
 
+  along(muzzle: Vector3, direction: Vector3, back = 0): T.CastHit | null {
+    const { ray } = this
+    if (back > 0) {
+      ray.set(muzzle, direction).recast(-back)
+      let near = this.cast(ray, back)
+      // He stands in the bushes often enough.
+      if (near?.surface === 'feuillage') near = this.castBodies(ray, back)
+      if (near) return Object.assign(near, { distance: near.distance - back })
+    }
+    return this.cast(ray.set(muzzle, direction))
+  }
+
   /** Runs a shot with another calibre, which lasts no longer than the shot. */
   fire<R>(shooter: ShootMode, size: Calibre | null | undefined, action: () => R): R {
     const before = shooter.size
@@ -52,14 +66,14 @@ export class Targets implements T.Targets {
   shoot(
     origin: Vector3,
     direction: Vector3,
-    { strength = 1, size = null }: ShotOptions = {},
+    { strength = 1, size = null, back }: ShotOptions = {},
   ): ReturnType<T.Targets['shoot']> {
-    const struck = this.cast(this.ray.set(origin, direction))
+    const struck = this.along(origin, direction, back)
     const owner = struck?.owner
     if (struck?.owner) this.onBody?.(struck, strength)
     const hit = owner
       ? this.fire(owner.shooter, size, () =>
-          owner.shooter.fireRay(origin.clone(), direction.clone(), strength),
+          owner.shooter.fireRay(startOf(struck, origin, direction, back), direction.clone(), strength),
         )
       : null
     if (struck && !hit) this.mark(struck, 1)
@@ -75,12 +89,12 @@ export class Targets implements T.Targets {
   volley(
     origin: Vector3,
     directions: Vector3[],
-    { strength = 1, size = null }: ShotOptions = {},
+    { strength = 1, size = null, back }: ShotOptions = {},
   ): ReturnType<T.Targets['volley']> {
     const hits: (HitReport | null)[] = directions.map(() => null)
     const struck = new Map<ShootMode, { owner: T.Shootable; first: T.CastHit; pellets: number[] }>()
     directions.forEach((direction, i) => {
-      const hit = this.cast(this.ray.set(origin, direction))
+      const hit = this.along(origin, direction, back)
       if (!hit) return
       if (!hit.owner) {
         this.mark(hit, PELLET)
@@ -94,7 +108,8 @@ export class Targets implements T.Targets {
     for (const [shooter, { owner, first, pellets }] of struck) {
       this.onBody?.(first, strength * Math.sqrt(pellets.length))
       const inBody = pellets.map(i => directions[i].clone())
-      const reports = this.fire(shooter, size, () => shooter.fireRays(origin.clone(), inBody, strength))
+      const from = startOf(first, origin, inBody[0], back)
+      const reports = this.fire(shooter, size, () => shooter.fireRays(from, inBody, strength))
       pellets.forEach((i, k) => {
         hits[i] = reports[k] ?? null
       })
@@ -106,7 +121,8 @@ export class Targets implements T.Targets {
   /** A hole where something solid was hit, and what flies off it. */
   private mark(hit: T.CastHit, strength: number): void {
     if (hit.owner) return
-    if (hit.surface !== 'feuillage') this.holes.add(hit.point, hit.normal, hit.object)
+    if (hit.surface !== 'feuillage' && hit.surface !== 'eau')
+      this.holes.add(hit.point, hit.normal, hit.object)
     if (hit.surface) this.onImpact?.(hit, strength)
   }
 
@@ -171,4 +187,9 @@ export class Targets implements T.Targets {
     if (!skin) this.skins.set(mesh, (skin = new SkinnedRayHit()))
     return skin
   }
+}
+
+/** A muzzle that reaches into a body, or behind it, would miss it: then the bullet comes from his shoulder. */
+function startOf({ distance }: T.CastHit, muzzle: Vector3, direction: Vector3, back = 0): Vector3 {
+  return muzzle.clone().addScaledVector(direction, distance < 0 ? -back : 0)
 }

@@ -2,7 +2,7 @@ import { Vector2, Vector3 } from 'three'
 import { beforeEach, expect, it } from 'vitest'
 import { essaiDada, STEP } from '../dev/essai-dada'
 import type { Engine } from '../types'
-import { Cameras } from './cameras'
+import { Cameras, seesHimself } from './cameras'
 
 let dada: Awaited<ReturnType<typeof essaiDada>>
 let cameras: Cameras
@@ -182,6 +182,74 @@ it('stays out of a staircase, and hangs over the steps that he comes down', () =
   expect(camera.position.z, 'before its side').toBeGreaterThan(-2)
   expect(camera.position.y).toBeLessThan(2.3)
   expect(root.position.z).toBe(0)
+})
+
+it('comes down a staircase behind him without a hop', () => {
+  const { engine, root, state, moves } = dada
+  moves.update = () => {}
+  // From a floor 3.6 m up, whose slab begins behind the first step, down to z = 2.
+  const flight = { x: 0, y: 0, w: 2, d: 4, rot: 0, e0: 0, e1: 3.6 }
+  engine.world = {
+    collide: () => {},
+    vault: () => null,
+    blockCamera: (from: Vector3, to: Vector3) => {
+      const share = (from.y - 3.6) / (from.y - to.y)
+      const under = share > 0 && share < 1 && from.z + (to.z - from.z) * share < -2
+      return under ? share * from.distanceTo(to) : null
+    },
+    W: { stairs: [flight] },
+  } as unknown as Engine['world']
+  for (const mode of ['ready', 'holster'] as const) {
+    state.mode = mode
+    const at = (z: number) => root.position.set(0, 3.6 * Math.min(1, Math.max(0, 0.5 - z / 4)), z)
+    at(-4)
+    film(2)
+    let most = 0
+    for (let z = -4; z < 6; z += 1.5 * STEP) {
+      at(z)
+      most = Math.max(most, film(STEP))
+    }
+    expect(most, mode).toBeLessThan(0.06)
+  }
+})
+
+it('stays above the ground and before the wall, however low he is', () => {
+  const { engine, state, moves } = dada
+  state.mode = 'holster'
+  state.explore.pitch = 0.55
+  film(2)
+  moves.toggleCrouch()
+  film(2)
+  expect(camera.position.y, 'on the range').toBeGreaterThanOrEqual(0.3)
+  engine.world = {
+    collide: () => {},
+    vault: () => null,
+    blockCamera: (from: Vector3, to: Vector3) =>
+      to.z < -0.6 ? ((from.z + 0.6) / (from.z - to.z)) * from.distanceTo(to) : null,
+  } as unknown as Engine['world']
+  state.explore.pitch = 0
+  film(2)
+  expect(moves.crouch).toBe(true)
+  expect(camera.position.distanceTo(state.fp!.eye()), 'in his eyes').toBeLessThan(0.2)
+  expect(seesHimself(state)).toBe(true)
+  state.explore.yaw = 2
+  state.explore.look = state.time
+  film(STEP)
+  expect(seesHimself(state)).not.toBe(true)
+})
+
+it('changes the shoulder only between two fights', () => {
+  const { state } = dada
+  state.mode = 'aim'
+  state.aim.set(0, 1.3, 7)
+  film(1)
+  state.kickT = 0
+  state.aim.set(0.8, 1.3, 0.9)
+  film(1)
+  expect([state.shoulder, state.fpK]).toEqual([0, 1])
+  state.kickT = 3
+  film(1)
+  expect(state.shoulder).toBe(-1)
 })
 
 it('keeps a view that a script sets', () => {

@@ -2,12 +2,12 @@
 // Offsets stand in the frame of the camera's yaw at his feet: x to his left, y up, z ahead.
 
 import { type PerspectiveCamera, Quaternion, Vector3 } from 'three'
-import { angleDelta, clamp, damp, ramp as ease, lerp, saturate, TAU } from '../../shared/maths'
+import { angleDelta, clamp, damp, ramp as ease, lerp, TAU } from '../../shared/maths'
 import { UP } from '../../shared/space'
-import { toBuildingLocal } from '../../world/geo'
-import type { StairsRecord } from '../../world/types'
-import type { Cameras as Api, Engine, ShoulderCamera, Sprung } from '../types'
+import type { Cameras as Api, Engine, EngineState, ShoulderCamera, Sprung } from '../types'
+import { CameraWalls, SHOOTS } from './camera-walls'
 import { JUMP } from './moves'
+import { EDGE_PITCH, followPush, POINTER_TURN, PointerHold, pointerRate } from './pointer'
 import { hold, pull } from './spring'
 import { WALK_CYCLES } from './walking'
 
@@ -25,17 +25,10 @@ export const FIRST_PERSON = { up: 0.1, look: new Vector3(0, -0.45, 6), fov: 58, 
  * neck and the guns on his back.
  */
 const THROUGH_HEAD = 1.1
+/** Radians aside from where his body faces, at which his eyes would look at his own shoulder from within. */
+const OVER_SHOULDER = 0.9
 /** Bearings of the aim that send the camera to a shoulder, and those that bring it back. */
 export const SHOULDER = { left: 0.24, right: -0.24, centre: 0.1, speed: 4 }
-/** Looking up and down with the pointer at the picture's edge. */
-export const EDGE_PITCH = {
-  edge: 0.6,
-  rate: 1.4,
-  up: 0.6,
-  down: -0.8,
-  pivot: new Vector3(0, 1.55, 0),
-  floor: 0.35,
-}
 /** Round Dada with the gun stowed; `sens` in radians a pixel. */
 export const EXPLORE = {
   height: 1.5,
@@ -53,27 +46,11 @@ const NEAR = 0.05
 /** Through the scope nothing is seen of the gun that lies before the eye, up to its muzzle. */
 const PAST_MUZZLE = 0.97
 const BOB = { up: 0.022, side: 0.011, roll: 0.0035, pitch: 0.0025 }
-/** Seconds after a look by hand when the orbit swings back behind him: standing, and walking about straight on. */
-const LOOKED = { still: 2.5, moving: 1.5, within: 0.8, rate: 1.6 }
 /**
- * Walls pull the camera in towards his head at once, or a quick turn would show what lies behind them, and let it out
- * slowly. A trunk or a post, which is less than `beside` wide, only pulls: one that goes by doesn't shake it.
+ * Seconds after a look by hand when the orbit swings back behind him: standing, unless he is `turned` to the camera, and
+ * walking about straight on.
  */
-const WALL = { from: 1.6, gap: 0.25, least: 0.05, floor: 0.3, beside: 0.65, post: 6, out: 3 }
-/**
- * The camera hangs `over` the steps that it can `climb`; its way is searched for others every `look` metres. Steps that
- * lead down are a slab, all others closed to the floor.
- */
-const STAIRS = { over: 0.4, climb: 0.9, look: 0.2, slab: 0.3 }
-/** With less of its way than `room` left to it, it looks past his shoulder and not at his neck. */
-const CRAMPED = { room: 0.55, aside: 0.34, up: 0.08, gap: 0.2, rate: 6 }
-/**
- * Metres from his eyes at which a wall at his back leaves the picture to his hat and his shoulder: then it looks out of
- * them, until there is more room. Not while it looks past him, `aside` from his own way.
- */
-const NO_ROOM = { in: 0.6, out: 0.85, aside: 1.2 }
-/** Metres that it keeps from what stands beside it, and how quickly. */
-const SIDE_WALL = { gap: 0.3, rate: 8 }
+const LOOKED = { still: 2.5, turned: 1.9, moving: 1.5, within: 0.8, rate: 1.6 }
 /**
  * He starts, stops and climbs ledges at once, the camera after him. Who is farther away was put there. What rises
  * faster than stairs (`slope`) and jumps (metres a second) is a ledge.
@@ -84,34 +61,27 @@ const turned = (v: Vector3, yaw: number) => v.applyAxisAngle(UP, yaw)
 
 export class Cameras implements Api {
   readonly aimCamera: PerspectiveCamera
-  /** Share of the way from his head that walls leave to the camera. */
-  private room = 1
-  /** Metres of that way. */
-  private way = 1
-  private aside = 0
-  /** How far walls at his side push it in behind him. */
-  private inward = 0
-  /** By how much it hangs higher, over steps. */
-  private climb = 0
   /** He was put here, and didn't walk. */
   private placed = true
   /** Where his eyes look from, or the gun's sights. */
   private readonly eyes = new Vector3()
-  /** In the last frame it was in them to aim. */
-  private wasInEyes = false
-  private noRoom = false
   /** How far the camera is behind him on each axis, and how he last moved. */
   private readonly trail: Sprung[] = [0, 1, 2].map(() => ({ at: 0, speed: 0 }))
   private readonly there = new Vector3(Number.NaN)
   private readonly pace = new Vector3()
+  private readonly walls: CameraWalls
+  private readonly pointer: PointerHold
 
   constructor(private readonly engine: Engine) {
+    this.walls = new CameraWalls(engine)
     this.aimCamera = engine.vp.camera.clone()
+    this.pointer = new PointerHold(engine, this.aimCamera)
   }
 
   updateCamera(step: number): void {
-    const { state, vp, life } = this.engine
+    const { state, vp, life, moves } = this.engine
     const { camera } = vp
+    this.pointer.begin()
     if (state.view) {
       camera.position.copy(state.view.pos)
       camera.lookAt(state.view.look)
@@ -125,17 +95,23 @@ export class Cameras implements Api {
     const lens = this.frame(step)
     this.pitch(exploring, step)
     lens.fov = this.orbit(exploring, step, lens.fov)
+    moves.camera([camera])
     this.stepThroughHead(lens)
     setLens(camera, lens.fov, lens.near)
     this.bob(step)
     this.follow(step)
-    this.keepOutOfWalls(step)
+    if (this.walls.keepOut(step, this.eyes, this.placed)) this.lookOutOfEyes()
     this.keepForAim()
     this.lookThroughScope()
   }
 
+  holdPointer(): void {
+    this.pointer.end()
+  }
+
   chooseShoulder(): void {
     const { state } = this.engine
+    if (state.kickT < SHOOTS) return
     const { position } = state.dada!.root
     const way = Math.atan2(state.aim.x - position.x, state.aim.z - position.z)
     const side = angleDelta(state.rig!.yaw, way)
@@ -146,21 +122,37 @@ export class Cameras implements Api {
 
   private turnCamera(exploring: boolean, step: number): void {
     const { state } = this.engine
-    const { explore } = state
+    const { explore, mode, push, gait = 'idle' } = state
     const { yaw } = state.rig!
-    if (exploring) {
-      const idle = state.time - (explore.look ?? Number.NEGATIVE_INFINITY)
-      const behind = angleDelta(explore.yaw, yaw)
-      const strolls = state.gait !== 'idle' && Math.abs(behind) < LOOKED.within
-      const patience = strolls ? LOOKED.moving : LOOKED.still
-      if (idle > patience) explore.yaw += behind * damp(LOOKED.rate, step)
+    const orbits = exploring || explore.k > 0.02
+    if (exploring) this.swingBack(step)
+    else if (mode === 'aim') {
+      // The picture stands still until the pointer pushes against its side.
+      const turn = followPush(push.x, POINTER_TURN[gait], step)
+      if (orbits) explore.yaw -= turn
+      else state.camYaw -= turn
+    } else if (orbits && state.mouse && !state.forced) {
+      // While the orbit fades, his body follows it, and it the pointer.
+      explore.yaw += pointerRate(state) * POINTER_TURN.idle * step
     }
-    if (exploring || explore.k > 0.02) state.camYaw = explore.yaw
-    else if (state.mode !== 'aim') {
+    if (orbits) state.camYaw = explore.yaw
+    else if (mode !== 'aim') {
       // After an aim to one side it sets out gently.
       const rate = 6 * Math.min(1, 0.1 + 2 * state.modeK)
       state.camYaw += angleDelta(state.camYaw, yaw) * damp(rate, step)
     }
+  }
+
+  private swingBack(step: number): void {
+    const { explore, time, gait, rig, captured } = this.engine.state
+    const behind = angleDelta(explore.yaw, rig!.yaw)
+    const aside = Math.abs(behind)
+    const stands = gait === 'idle'
+    // A hand on the mouse looks where it wants to, however long it lies still.
+    if (captured || aside > (stands ? LOOKED.turned : LOOKED.within)) return
+    const patience = stands ? LOOKED.still : LOOKED.moving
+    if (time - (explore.look ?? Number.NEGATIVE_INFINITY) > patience)
+      explore.yaw += behind * damp(LOOKED.rate, step)
   }
 
   /** Between his eyes, the shoulder and the place behind him. */
@@ -230,14 +222,17 @@ export class Cameras implements Api {
 
   private pitch(exploring: boolean, step: number): void {
     const { state, vp } = this.engine
-    const { mouse, forced, mode, camYaw } = state
-    if (!forced && mouse && mode !== 'aim' && !exploring) {
+    const { mouse, push, forced, mode, camYaw } = state
+    if (!forced && mouse && !exploring) {
       const beyond = Math.abs(mouse.y) - EDGE_PITCH.edge
-      if (beyond > 0) {
+      if (mode === 'aim') state.pitch += followPush(push.y, EDGE_PITCH.rate, step)
+      else if (beyond > 0) {
         const speed = EDGE_PITCH.rate * Math.min(1, beyond / (1 - EDGE_PITCH.edge))
         state.pitch += Math.sign(mouse.y) * speed * step
-        state.pitch = clamp(state.pitch, EDGE_PITCH.down, EDGE_PITCH.up)
       }
+      const within = clamp(state.pitch, EDGE_PITCH.down, EDGE_PITCH.up)
+      if (within !== state.pitch) push.y = 0
+      state.pitch = within
     }
     if (Math.abs(state.pitch) <= 0.0001) return
     const { camera } = vp
@@ -246,7 +241,7 @@ export class Cameras implements Api {
     ahead(camera, 5, _look)
     camera.position.sub(pivot).applyAxisAngle(axis, -state.pitch).add(pivot)
     _look.sub(pivot).applyAxisAngle(axis, -state.pitch).add(pivot)
-    this.stayAbove(EDGE_PITCH.floor)
+    this.walls.stayAbove(EDGE_PITCH.floor)
     camera.lookAt(_look)
   }
 
@@ -266,7 +261,7 @@ export class Cameras implements Api {
     ahead(camera, 10, _look).lerp(_v.copy(pivot).addScaledVector(forward, 10), c)
     pivot.addScaledVector(forward, -EXPLORE.dist * (state.camZoom ?? 1))
     camera.position.lerp(pivot, c)
-    this.stayAbove(EDGE_PITCH.floor)
+    this.walls.stayAbove(EDGE_PITCH.floor)
     camera.lookAt(_look)
     return lerp(fov, EXPLORE.fov, c)
   }
@@ -286,16 +281,11 @@ export class Cameras implements Api {
     state.fpK = 1
   }
 
-  private lookOutIfCramped(): void {
-    const { state, vp, life } = this.engine
-    const { camera } = vp
-    const far = camera.position.distanceTo(this.eyes)
-    const past = Math.abs(angleDelta(state.rig!.yaw, state.camYaw)) > NO_ROOM.aside
-    this.noRoom = !life.dead && !past && far < (this.noRoom ? NO_ROOM.out : NO_ROOM.in)
-    if (!this.noRoom) return
+  private lookOutOfEyes(): void {
+    const { camera } = this.engine.vp
     camera.position.copy(this.eyes)
     setLens(camera, camera.fov, FIRST_PERSON.near)
-    state.fpK = 1
+    this.engine.state.fpK = 1
   }
 
   private bob(step: number): void {
@@ -345,107 +335,6 @@ export class Cameras implements Api {
     vp.camera.position.add(_v.set(x.at * beside, y.at, z.at * beside))
   }
 
-  private keepOutOfWalls(step: number): void {
-    const { state, vp, world } = this.engine
-    if (!world) return
-    const inEyes = state.fpK === 1
-    const cut = this.placed || inEyes !== this.wasInEyes
-    this.wasInEyes = inEyes
-    if (inEyes) return
-    const head = _pivot.copy(state.dada!.root.position)
-    head.y += WALL.from
-    const { position, quaternion } = vp.camera
-    this.climbStairs(head, position, step)
-    const side = _side.set(1, 0, 0).applyQuaternion(quaternion)
-    this.keepFromSideWalls(head, position, side, cut ? 1 : damp(SIDE_WALL.rate, step))
-    const blocked = this.blockedAt(head, position)
-    const way = head.distanceTo(position)
-    const room = blocked === null ? 1 : Math.max(WALL.least, (blocked - WALL.gap) / way)
-    // A wall leaves it as many metres on a shorter way.
-    if (way < this.way) this.room = Math.min(1, (this.room * this.way) / way)
-    this.way = way
-    const post = room < this.room && this.isPost(head, position, blocked!)
-    if (cut || (room < this.room && !post)) this.room = room
-    else this.room += (room - this.room) * damp(post ? WALL.post : WALL.out, step)
-    if (this.room < 0.999) position.lerpVectors(head, position, this.room)
-
-    const cramped = saturate(1 - this.room / CRAMPED.room)
-    side.set(1, 0, 0).applyQuaternion(quaternion)
-    this.aside += (cramped * CRAMPED.aside - this.aside) * (cut ? 1 : damp(CRAMPED.rate, step))
-    if (this.aside > 0.01) {
-      _v.copy(position).addScaledVector(side, this.aside + CRAMPED.gap)
-      const wall = world.blockCamera(position, _v)
-      if (wall !== null) this.aside = clamp(wall - CRAMPED.gap, 0, this.aside)
-    }
-    position.addScaledVector(side, this.aside)
-    position.y += CRAMPED.up * (this.aside / CRAMPED.aside)
-    this.stayAbove(WALL.floor)
-    this.lookOutIfCramped()
-  }
-
-  /**
-   * It hangs beside him, where a long wall or a door's leaf may be: then it comes in behind his back. What stands beside
-   * him alone, such as a trunk, goes by.
-   */
-  private keepFromSideWalls(head: Vector3, eye: Vector3, side: Vector3, rate: number): void {
-    const { blockCamera } = this.engine.world!
-    const beside = _v.subVectors(eye, head).dot(side)
-    const reach = Math.abs(beside) + SIDE_WALL.gap
-    const free = (depth: number) => {
-      const behind = _look.copy(eye).addScaledVector(side, -beside).sub(head).multiplyScalar(depth).add(head)
-      return blockCamera(behind, _v.copy(behind).addScaledVector(side, Math.sign(beside) * reach)) ?? reach
-    }
-    const least = Math.min(free(1), Math.max(free(0), free(0.5)))
-    this.inward += (Math.min(reach - least, Math.abs(beside)) - this.inward) * rate
-    eye.addScaledVector(side, -Math.sign(beside) * this.inward)
-  }
-
-  /** Metres from his head at which a wall or a staircase begins; rays pass through the steps. */
-  private blockedAt(head: Vector3, eye: Vector3): number | null {
-    const { W, blockCamera } = this.engine.world!
-    const wall = blockCamera(head, eye)
-    const far = wall ?? head.distanceTo(eye)
-    if (!W?.stairs?.length) return wall
-    const way = _look.subVectors(eye, head).normalize()
-    const inSteps = (gone: number) => aboveSteps(W.stairs, _v.copy(head).addScaledVector(way, gone)) < 0
-    for (let gone = STAIRS.look; gone < far; gone += STAIRS.look) {
-      if (!inSteps(gone)) continue
-      let before = gone - STAIRS.look
-      for (let half = STAIRS.look / 2; half > 0.01; half /= 2) if (!inSteps(before + half)) before += half
-      return before
-    }
-    return wall
-  }
-
-  /** Down a staircase the steps behind him are as high as the camera. */
-  private climbStairs(head: Vector3, eye: Vector3, step: number): void {
-    const stairs = this.engine.world!.W?.stairs
-    if (!stairs?.length) return
-    const { y } = eye
-    const above = aboveSteps(stairs, eye)
-    const comesDown =
-      above < STAIRS.over && above > -STAIRS.climb && stairs.some(flight => isOnWay(flight, head))
-    const wanted = comesDown ? STAIRS.over - above : 0
-    eye.y = y + wanted
-    const climb = wanted && this.blockedAt(head, eye) === null ? wanted : 0
-    this.climb = Math.max(climb, this.climb * (1 - damp(WALL.out, step)))
-    eye.y = y + this.climb
-  }
-
-  /** What stands so far before the camera leaves it a way on both sides. */
-  private isPost(head: Vector3, eye: Vector3, far: number): boolean {
-    const beyond = 1 + WALL.beside / far
-    const way = _look.subVectors(eye, head).setLength(far * beyond)
-    const across = _side.crossVectors(way, UP).setLength(WALL.beside * beyond)
-    const past = (side: number) => _v.copy(head).add(way).addScaledVector(across, side)
-    return [1, -1].every(side => this.engine.world!.blockCamera(head, past(side)) === null)
-  }
-
-  private stayAbove(height: number): void {
-    const { position } = this.engine.vp.camera
-    position.y = Math.max(position.y, this.engine.ground(position.x, position.z) + height)
-  }
-
   /** The mouse points into the picture without the scope. */
   private keepForAim(): void {
     const { camera } = this.engine.vp
@@ -487,24 +376,9 @@ const _side = new Vector3()
 const _q = new Quaternion()
 const _lens = { fov: 0, near: 0 }
 
-/** Metres from a point down to the steps below it, negative inside a staircase; infinite where there is none. */
-function aboveSteps(stairs: readonly StairsRecord[], { x, y, z }: Vector3): number {
-  for (const flight of stairs) {
-    const { w, d, e0, e1 } = flight
-    if (Math.abs(x - flight.x) + Math.abs(z - flight.y) > w + d) continue
-    const [lx, lz] = toBuildingLocal(flight, x, z)
-    if (Math.abs(lx) > w / 2 || Math.abs(lz) > d / 2) continue
-    const top = lerp(e0, e1, 0.5 - lz / d)
-    if (y > (e1 > e0 ? e0 : top - STAIRS.slab) && y < top + 2) return y - top
-  }
-  return Infinity
-}
-
-/** On the flight, or before its low end as far as the camera hangs behind him. */
-function isOnWay(flight: StairsRecord, { x, z }: Vector3): boolean {
-  const [lx, lz] = toBuildingLocal(flight, x, z)
-  const down = flight.e1 > flight.e0 ? lz : -lz
-  return Math.abs(lx) < flight.w / 2 && Math.abs(down - EXPLORE.dist / 2) < (flight.d + EXPLORE.dist) / 2
+/** Whether he sees himself from his own eyes; null while the camera isn't in them. */
+export function seesHimself({ view, fpK, rig, camYaw }: EngineState): boolean | null {
+  return view || fpK < 1 ? null : Math.abs(angleDelta(rig!.yaw, camYaw)) < OVER_SHOULDER
 }
 
 function mirrored(v: Vector3, sign: number): Vector3 {

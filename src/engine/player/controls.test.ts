@@ -1,54 +1,19 @@
-import { PerspectiveCamera, Vector2, Vector3 } from 'three'
+import { PerspectiveCamera, type Ray, Vector2, Vector3 } from 'three'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { essaiDada } from '../dev/essai-dada'
+import { essaiPage } from '../dev/essai-page'
 import type { Engine } from '../types'
 import { Controls } from './controls'
 
-/** A page of nothing but its events. */
-function page() {
-  const canvas = Object.assign(new EventTarget(), {
-    classList: { toggle: vi.fn() },
-    getBoundingClientRect: () => ({ left: 0, top: 0, width: 800, height: 400 }),
-    requestPointerLock: vi.fn(),
-  })
-  const doc = Object.assign(new EventTarget(), {
-    pointerLockElement: null as unknown,
-    exitPointerLock: vi.fn(),
-    querySelector: () => null,
-  })
-  const win = new EventTarget()
-  vi.stubGlobal('document', doc)
-  vi.stubGlobal('addEventListener', win.addEventListener.bind(win))
-  const send = (to: EventTarget, type: string, fields: object = {}) => {
-    const event = Object.assign(new Event(type, { cancelable: true }), fields)
-    to.dispatchEvent(event)
-    return event
-  }
-  return {
-    canvas,
-    doc,
-    lock(on: boolean) {
-      doc.pointerLockElement = on ? canvas : null
-      send(doc, 'pointerlockchange')
-    },
-    down: (key: string, more: object = {}) => send(win, 'keydown', { key, code: '', ...more }),
-    up: (key: string, code = '') => send(win, 'keyup', { key, code }),
-    blur: () => send(win, 'blur'),
-    click: (button = 0) => send(canvas, 'pointerdown', { button }),
-    move: (fields: object) => send(canvas, 'pointermove', { movementX: 0, movementY: 0, ...fields }),
-    wheel: (deltaY: number, more: object = {}) => send(canvas, 'wheel', { deltaY, deltaX: 0, ...more }),
-  }
-}
-
 let engine: Engine
 let state: Engine['state']
-let at: ReturnType<typeof page>
+let at: ReturnType<typeof essaiPage>
 let controls: Controls
 const notes: string[] = []
 const calls = { fire: vi.fn(() => null), struggle: vi.fn(() => true), distance: vi.fn(), monster: vi.fn() }
 
 beforeEach(async () => {
-  at = page()
+  at = essaiPage()
   const dada = await essaiDada()
   engine = dada.engine
   state = engine.state
@@ -123,6 +88,19 @@ describe('keys', () => {
     expect(state.want).toBe('pistol')
   })
 
+  it.each([
+    ['ц', 'KeyW', 'w'],
+    ['ф', 'KeyA', 'a'],
+    ['σ', 'KeyS', 's'],
+    ['q', 'KeyA', 'a'],
+    ['z', 'KeyW', 'w'],
+  ] as const)('%s at the place of %s walks by %s', (key, code, held) => {
+    at.down(key, { code })
+    expect([...state.keys]).toEqual([held])
+    at.up(key, code)
+    expect(state.keys.size).toBe(0)
+  })
+
   it('has no range on a map', () => {
     at.down('n')
     expect(calls.monster).toHaveBeenCalledOnce()
@@ -154,6 +132,33 @@ describe('mouse', () => {
     expect(calls.fire).toHaveBeenCalledOnce()
     at.move({ clientX: 600, clientY: 100 })
     expect(state.mouse?.toArray()).toEqual([0.5, 0.5])
+  })
+
+  it('keeps one click for a gun that is on its way, and forgets it with the gun stowed or changed', () => {
+    vi.stubGlobal(
+      'PointerEvent',
+      class extends Event {
+        button = 0
+      },
+    )
+    at.lock(true)
+    const clicks = (meanwhile = () => {}) => {
+      calls.fire.mockClear()
+      controls.setMode('ready')
+      state.pumpT = 0.1
+      for (const _ of [0, 1]) at.click()
+      controls.letPulledGo()
+      meanwhile()
+      state.pumpT = Number.POSITIVE_INFINITY
+      for (const _ of [0, 1]) controls.letPulledGo()
+      return calls.fire.mock.calls.length - 2
+    }
+    expect(clicks()).toBe(1)
+    expect(clicks(() => controls.setMode('holster'))).toBe(0)
+    expect(clicks(() => controls.selectSlot(1))).toBe(0)
+    // one that the gun's pace refuses is no wish for later
+    at.click()
+    expect(state.pulled).toBe(false)
   })
 
   it('freezes the aim while it is free', () => {
@@ -203,6 +208,29 @@ describe('mouse', () => {
     engine.cameras.aimCamera.rotation.y = Math.PI
     state.mouse.y = 0
     expect(controls.aimPoint().z).toBeCloseTo(29)
+  })
+
+  it('aims past what stands between the camera and him, and at who stands beside him', () => {
+    const things = [
+      { z: -1.5, kind: 'décor' },
+      { z: -0.2, kind: 'monstre', owner: {} },
+      { z: 5, kind: 'décor' },
+    ]
+    const cast = ({ origin }: Ray) => {
+      const [hit] = things.filter(({ z }) => z > origin.z)
+      return hit && { ...hit, distance: hit.z - origin.z, point: new Vector3(0.4, 1, hit.z) }
+    }
+    const aimCamera = new PerspectiveCamera()
+    aimCamera.position.set(0.4, 1, -3)
+    aimCamera.rotation.y = Math.PI
+    Object.assign(engine, { cameras: { aimCamera }, targets: { cast } })
+    state.mouse = new Vector2()
+    expect(controls.aimPoint().z).toBe(-0.2)
+    things.splice(1, 1)
+    for (const mode of ['ready', 'aim'] as const) {
+      controls.setMode(mode)
+      expect(controls.aimPoint().z).toBe(5)
+    }
   })
 
   it('sends the target away, or zooms on a map', () => {

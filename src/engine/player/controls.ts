@@ -1,44 +1,21 @@
 // The player's keyboard and mouse: what they press, where they point, and what that makes Dada do. The gamepad and
 // touch controllers write the same state.
-import { Plane, type Ray, Raycaster, Vector2, Vector3 } from 'three'
+import { Plane, Ray, Raycaster, Vector2, Vector3 } from 'three'
 import { angleDelta, clamp } from '../../shared/maths'
 import { CALIBRES } from '../../wounds/measures'
+import { gettingReady } from '../gear/firing'
 import { TARGET_DISTANCE } from '../level/range'
 import type { Controls as Api, CastHit, Engine, Gait, HeldKey, Side, WeaponMode } from '../types'
 import { EXPLORE } from './cameras'
+import { keyName, MOVE_KEYS, SIDE_KEYS } from './keys'
+import { movePointer, POINTER_TURN, pointerRate } from './pointer'
 import { Walking } from './walking'
 
-/** By what the key writes, so that QWERTY and AZERTY both work. */
-export const MOVE_KEYS: ReadonlyMap<string, HeldKey> = new Map([
-  ['w', 'w'],
-  ['a', 'a'],
-  ['s', 's'],
-  ['d', 'd'],
-  ['z', 'w'],
-  ['q', 'a'],
-  ['arrowup', 'w'],
-  ['arrowleft', 'a'],
-  ['arrowdown', 's'],
-  ['arrowright', 'd'],
-  ['shift', 'shift'],
-])
-/** The digits are the keys of the guns, whatever Shift or AZERTY make them write. */
-const GUN_KEY = /^Digit([1-4])$/
-/** What breaks a monster's hold, and on which side. */
-export const STRUGGLE_KEYS: ReadonlyMap<string, Side> = new Map([
-  ['a', 'L'],
-  ['q', 'L'],
-  ['arrowleft', 'L'],
-  ['d', 'R'],
-  ['arrowright', 'R'],
-])
-const STRUGGLE_PLACES: ReadonlyMap<string, Side> = new Map([
+/** The same by the key's place, where it writes another of the game's letters. */
+const SIDE_PLACES: ReadonlyMap<string, Side> = new Map([
   ['KeyA', 'L'],
   ['KeyD', 'R'],
 ])
-/** The pointer towards an edge of the picture turns him; radians a second, and the share that lets him be. */
-export const POINTER_TURN = { dead: 0.06, span: 0.8, idle: 2.2, walk: 2.4, run: 3.2 }
-
 /** `until`: the camera's share of the way that is left when he is done. */
 const SQUARE_UP = { until: 0.1, least: 0.03, rate: 8 }
 
@@ -50,6 +27,8 @@ const PAST_TARGET = 20
 const AHEAD = { far: 7, high: 1.3 }
 /** Metres ahead of him of the nearest thing that he aims at from the ready. */
 const AT_HIS_FEET = 0.6
+/** Metres behind him from which a body still stands beside him. */
+const BESIDE = 0.5
 const ZOOM = { step: 1.12, min: 0.72, max: 3 }
 /** The bit of `buttons` for each `button`. */
 const BUTTON_BITS = [1, 4, 2, 8, 16]
@@ -58,13 +37,10 @@ const AIM_BIT = BUTTON_BITS[2]
 const AIM_HELD = 0.25
 const ONLY_ON_RANGE = "Sur une carte : cible, monstres et civils viendront à l'étape suivante"
 
-export function keyName({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>): string {
-  return GUN_KEY.exec(code)?.[1] ?? key.toLowerCase()
-}
-
 export class Controls implements Api {
   private readonly walking: Walking
   private readonly raycaster = new Raycaster()
+  private readonly past = new Ray()
   private readonly aimed = new Vector3()
   private readonly targetPlane = new Plane(new Vector3(0, 0, -1))
   /** By the key's place: what it writes may change until it comes up. */
@@ -90,6 +66,8 @@ export class Controls implements Api {
     }
     if (state.mode === 'holster') state.pitch = clamp(explore.pitch + 0.18, -0.8, 0.6)
     if (mode === 'aim') state.shoulder = state.side = 0
+    state.push.set(0, 0)
+    state.back = 0
     state.mode = mode
     panels.refreshStatus()
   }
@@ -102,6 +80,7 @@ export class Controls implements Api {
       return
     }
     state.want = key
+    state.pulled = false
     if (state.mode === 'holster') this.setMode('ready')
     panels.refreshStatus()
   }
@@ -119,13 +98,10 @@ export class Controls implements Api {
   }
 
   turnRate(): number | null {
-    const { forced, view, mouse, mode, gait = 'idle' } = this.engine.state
+    const { state } = this.engine
+    const { forced, view, mouse, mode } = state
     if (forced || view || !mouse) return null
-    if (mode === 'aim') return this.squareUp()
-    const beyond = Math.abs(mouse.x) - POINTER_TURN.dead
-    if (beyond <= 0) return 0
-    const share = Math.min(1, beyond / POINTER_TURN.span)
-    return (-Math.sign(mouse.x) * share * POINTER_TURN[gait]) / POINTER_TURN.idle
+    return mode === 'aim' ? this.squareUp() : pointerRate(state)
   }
 
   /**
@@ -151,7 +127,8 @@ export class Controls implements Api {
     aimCamera.updateMatrixWorld()
     this.raycaster.setFromCamera(mouse, aimCamera)
     const { ray } = this.raycaster
-    const hit = this.castAim(ray)
+    const hit = this.castPastHim(ray)
+    if (hit?.kind === 'monstre' || hit?.kind === 'cible') return out.copy(hit.point)
     if (hit) return this.aheadOfHim(out.copy(hit.point))
     if (world) return ray.at(OPEN_SKY, out)
     this.targetPlane.constant = state.target?.root.position.z ?? state.dist
@@ -161,10 +138,35 @@ export class Controls implements Api {
     return ray.at(PAST_TARGET, out)
   }
 
+  /**
+   * What stands between the camera and him he doesn't mean: he would turn round and fire into it. Whoever stands beside
+   * him he may well mean.
+   */
+  private castPastHim(ray: Ray): CastHit | null {
+    const { state, ground } = this.engine
+    const { camYaw, dada } = state
+    const { x, z } = dada!.root.position
+    const { origin, direction } = ray
+    const [sin, cos] = [Math.sin(camYaw), Math.cos(camYaw)]
+    const forward = direction.x * sin + direction.z * cos
+    const behind = (x - origin.x) * sin + (z - origin.z) * cos
+    if (forward < 0.1 || behind <= 0) return this.castAim(ray)
+    const level = behind / forward
+    const from = Math.max(0, level - BESIDE)
+    const past = this.past.copy(ray).recast(from)
+    const seen = past.origin
+    // It looks down at the ground behind him.
+    if (seen.y < ground(seen.x, seen.z)) return this.castAim(ray)
+    const hit = this.castAim(past)
+    if (!hit || hit.owner || hit.distance >= level - from) return hit
+    past.copy(ray).recast(level)
+    return seen.y < ground(seen.x, seen.z) ? hit : this.castAim(past)
+  }
+
   /** The camera looks down at the ground behind him too: pointing there, he would swing his gun round. */
   private aheadOfHim(aim: Vector3): Vector3 {
-    const { mode, camYaw } = this.engine.state
-    const short = mode === 'aim' ? 0 : this.lacks(aim)
+    const { camYaw } = this.engine.state
+    const short = this.lacks(aim)
     aim.x += Math.sin(camYaw) * short
     aim.z += Math.cos(camYaw) * short
     return aim
@@ -205,6 +207,7 @@ export class Controls implements Api {
   setMouseFree(free: boolean): void {
     const { state, vp, panels } = this.engine
     state.mouseOff = free
+    state.pulled = false
     vp.renderer.domElement.classList.toggle('mouse-off', free)
     if (!free) {
       state.forced = null
@@ -221,6 +224,8 @@ export class Controls implements Api {
 
   private lockChanged(): void {
     const { state } = this.engine
+    state.captured = this.locked
+    state.push.set(0, 0)
     if (this.locked) {
       state.mouse ??= new Vector2()
       if (state.mouseOff) this.setMouseFree(false)
@@ -245,7 +250,17 @@ export class Controls implements Api {
       if (first) return
     }
     if (event.button === 2) this.setMode(state.mode === 'aim' ? 'ready' : 'aim')
-    else if (event.button === 0) arms.pullTrigger()
+    else if (event.button === 0 && !arms.pullTrigger()) state.pulled = gettingReady(this.engine)
+  }
+
+  letPulledGo(): void {
+    const { state, life, vp } = this.engine
+    if (!state.pulled || gettingReady(this.engine)) return
+    state.pulled = false
+    if (life.dead || state.mode === 'holster') return
+    // Pressed again, for all who stand before the engine: by now it may point at a friend.
+    const click = { button: 0, buttons: 1, pointerType: 'mouse', cancelable: true }
+    vp.renderer.domElement.dispatchEvent(new PointerEvent('pointerdown', click))
   }
 
   /**
@@ -289,8 +304,9 @@ export class Controls implements Api {
       if (movementX || movementY) explore.look = state.time
       state.mouse.set(0, 0)
     } else if (this.locked) {
-      state.mouse.x = clamp(state.mouse.x + (movementX / box.width) * 2, -1, 1)
-      state.mouse.y = clamp(state.mouse.y - (movementY / box.height) * 2, -1, 1)
+      const [x, y] = [box.width / 2, box.height / 2]
+      // Past the edge, a pixel turns the view as it does with the gun stowed.
+      movePointer(state, movementX / x, -movementY / y, { x: x * EXPLORE.sens, y: y * EXPLORE.sens })
     } else {
       state.mouse.x = ((event.clientX - box.left) / box.width) * 2 - 1
       state.mouse.y = 1 - ((event.clientY - box.top) / box.height) * 2
@@ -407,7 +423,7 @@ export class Controls implements Api {
 
   private keyUp(event: KeyboardEvent): void {
     this.engine.moves.letGo(event)
-    const held = this.pressed.get(event.code) ?? MOVE_KEYS.get(event.key.toLowerCase())
+    const held = this.pressed.get(event.code) ?? MOVE_KEYS.get(keyName(event))
     this.pressed.delete(event.code)
     // Another key may still stand for the same.
     if (held && ![...this.pressed.values()].includes(held)) this.engine.state.keys.delete(held)
@@ -425,7 +441,7 @@ export class Controls implements Api {
   private struggles(event: KeyboardEvent, key: string): boolean {
     const { state, life } = this.engine
     if (!state.target || life.dead || !life.infest.held || event.ctrlKey || event.metaKey) return false
-    const side = STRUGGLE_KEYS.get(key) ?? STRUGGLE_PLACES.get(event.code)
+    const side = SIDE_KEYS.get(key) ?? SIDE_PLACES.get(event.code)
     if (!side) return false
     event.preventDefault()
     const held = MOVE_KEYS.get(key)

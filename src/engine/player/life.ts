@@ -347,16 +347,20 @@ export class Life implements T.Life {
       this.ground(hips.x, hips.z) + height,
       hips.z + radius * Math.cos(angle),
     )
-    // Under a roof it stays below the ceiling.
-    const blocked = this.horde.world?.blockCamera(hips, goal) ?? null
-    if (blocked !== null)
-      goal
-        .sub(hips)
-        .setLength(Math.max(CAMERA_GAP, blocked - CAMERA_GAP))
-        .add(hips)
     const k = damp(rate, step)
-    camera.position.copy(pos.lerp(goal, k))
+    pos.lerp(this.before(hips, goal), k)
+    camera.position.copy(this.before(hips, _a.copy(pos)))
     camera.lookAt(look.lerp(hips, k))
+  }
+
+  /** Draws the camera in before a wall, a ceiling or a slope, seen from his body. */
+  private before(body: Vector3, camera: Vector3): Vector3 {
+    const blocked = this.horde.world?.blockCamera(body, camera) ?? null
+    if (blocked === null) return camera
+    return camera
+      .sub(body)
+      .setLength(Math.max(CAMERA_GAP, blocked - CAMERA_GAP))
+      .add(body)
   }
 
   // -------------------------------------------------------------------------------------- death, and after it

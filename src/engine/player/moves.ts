@@ -18,6 +18,7 @@ import { angleDelta, clamp, damp, ramp as ease, lerp, saturate } from '../../sha
 import { UP } from '../../shared/space'
 import type { Moves as Api, EngineState, Gait, GestureOptions, MoveAct, MoveLife, Side } from '../types'
 import { BACKWARD, bearing, followMotion, speedOf, squat, steerFeet, straighten, turnHips } from './gait'
+import { keyName, SIDE_KEYS } from './keys'
 import { PoseBlend } from './pose-blend'
 import { Stance } from './stance'
 
@@ -60,13 +61,6 @@ export const ARMS_BLEND = { off: 0.12, on: 0.3 }
 /** How far the chest comes upright over crouching legs. */
 export const UPRIGHT = { ready: 0.45, aim: 0.85 }
 const SNEAK_LEGS = ['thigh.L', 'thigh.R', 'shin.L', 'shin.R']
-const DODGE_KEYS: ReadonlyMap<string, Side> = new Map([
-  ['a', 'L'],
-  ['q', 'L'],
-  ['arrowleft', 'L'],
-  ['d', 'R'],
-  ['arrowright', 'R'],
-])
 /** Crossing height and reach of the clip in leg lengths; `pace` is the speed at which it plays as it is. */
 export const VAULT = { cross: 1, box: 1.09, pace: 1.6, fast: 1.5, clear: 0.16 }
 
@@ -204,14 +198,14 @@ export class Moves implements Api {
   // ------------------------------------------------------------------------------------------------- keys
 
   key(event: KeyboardEvent): boolean {
-    const key = event.key.toLowerCase()
+    const key = keyName(event)
     if (key === 'alt' || key === 'altgraph') {
       event.preventDefault()
       return true
     }
     if (event.ctrlKey || event.metaKey) return false
     if (event.altKey) {
-      const side = DODGE_KEYS.get(key)
+      const side = SIDE_KEYS.get(key)
       if (!side) return false
       event.preventDefault()
       if (!event.repeat) this.dodge(side)

@@ -1,7 +1,6 @@
 // Which part of what stands between Dada and the camera is left out of the picture: the shader's text, and the same sum
 // in numbers for whoever measures what is left to see of him.
 import { clamp, lerp, smoothstep } from '../../shared/maths'
-import { surfaceOf } from '../../world/surfaces'
 
 export const OCCLUSION_CONE = {
   /** Metres, at Dada's chest. */
@@ -32,6 +31,8 @@ export const OCCLUSION_CONE = {
 export const CROWNS = {
   /** Share of the pixels that go. What few were left would lie over the whole picture, as a grid of dots. */
   k: 1,
+  /** Metres round the camera at most: with the picture zoomed out, the forest round him stays. */
+  most: 4,
   /** Metres over which they come back. */
   fade: 0.4,
   /** What grows low would be missed: it goes only this near to the lens, and on the way to him. */
@@ -44,11 +45,13 @@ export const CROWNS = {
 /** Metres round the camera in which people go: it would look into a cap, a collar or a sleeve. */
 export const BODIES = { near: 0.25, k: 1 }
 
-const LOW = /grass|buisson|ronces|fougères|herbes/
+/** Only these materials are growth: a wallpaper may well be called after leaves. */
+const GROWTH = /^final:(card|leaf|needles|grass):/
+const LOW = /^final:grass:|:(buisson|ronces|fougères)$/
 
 /** What kind of growth a material is, by its name. */
 export function growthOf(material: string): 'crowns' | 'plants' | null {
-  if (surfaceOf(material) !== 'feuillage') return null
+  if (!GROWTH.test(material)) return null
   return LOW.test(material) ? 'plants' : 'crowns'
 }
 

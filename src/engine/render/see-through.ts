@@ -17,7 +17,7 @@ import {
 import { FACE_LANDMARKS } from '../../characters/body/template'
 import { BONE_INDEX } from '../../characters/rig'
 import type { Character } from '../../characters/types'
-import { smoothstep } from '../../shared/maths'
+import { clamp, smoothstep } from '../../shared/maths'
 import { addPatch, OCCLUSION_PATCH, patchOf, type ShaderPatch } from '../../shared/patch'
 import { applyRetroSnapShared } from '../../world/render/snap'
 import type { MapWorld } from '../../world/types'
@@ -27,6 +27,15 @@ import { BODIES, CROWNS, CUT, growthOf, OCCLUSION_CONE } from './see-through-cut
 export const HEAD_BONES = ['head', 'hair.1', 'hair.2', 'lock.L', 'lock.R'].map(name => BONE_INDEX[name])
 /** From the middle of the head to the skin between the eyes. */
 const EYE_DEPTH = 0.55
+
+/** Metres from the lens to the middle of a limb, within which it would look into him; and farther than he reaches. */
+const AT_LENS = 0.3
+const EVERYWHERE = 99
+/**
+ * A door stands open from so many radians on. Its leaf goes within `near` metres of the lens, and comes back `again`
+ * farther away.
+ */
+const LEAF = { open: 0.5, high: 2.6, near: 0.75, again: 0.15 }
 
 const THINNED = new Set(
   ['Standard', 'Physical', 'Lambert', 'Phong', 'Basic', 'Toon', 'Matcap'].map(kind => `Mesh${kind}Material`),
@@ -151,7 +160,7 @@ export function installOcclusionDither(
     const chest = y + OCCLUSION_CONE.chest
     const room = smoothstep(least, whole, Math.hypot(eye.x - x, eye.y - chest, eye.z - z))
     uniforms.uOccB.value.set(x, chest, z, OCCLUSION_CONE.k * room * strength())
-    uniforms.crowns.x = eye.distanceTo(followed())
+    uniforms.crowns.x = Math.min(eye.distanceTo(followed()), CROWNS.most)
     uniforms.crowns.y = CROWNS.k * crowns()
     uniforms.plants.y = uniforms.crowns.y
     uniforms.bodies.y = BODIES.k * crowns()
@@ -194,33 +203,71 @@ function beforeDrawing(object: Object3D, act: () => void): void {
 }
 
 /**
- * With a wall at his back the camera is so close that his hat, his shoulder or the gun on his back would fill the
- * picture: what is his goes where it touches the lens. `eyes` is 1 while the camera is in his own, where his hands and
- * his gun must be seen.
+ * He is in the picture as he is, or not at all: with the lens in his coat one would see into a sleeve, and rifles without
+ * a back. `fromEyes` answers whether he sees himself while the camera is in his eyes, and null while it isn't.
  */
-export function fadeAtLens(him: Object3D, world: MapWorld, { uOccA }: OcclusionUniforms, eyes: () => number) {
+export function hideAtLens(
+  him: Object3D,
+  world: MapWorld,
+  { uOccA }: OcclusionUniforms,
+  fromEyes: () => boolean | null,
+): void {
   const uniforms = { ...occlusionUniforms(), uOccA }
   const known = new WeakSet<Material>()
-  /** The small lights on his guns, which can't be thinned. */
-  const lights = new Map<Object3D, boolean>()
+  const bones: Object3D[] = []
+  him.traverse(object => {
+    if ((object as Bone).isBone) bones.push(object)
+  })
+  /** Spectacles and the small lights on his guns: what shines through can't be thinned. */
+  const clear = new Set<Object3D>()
   const search = () =>
     him.traverse(object => {
       thin(object, uniforms, known, () => true)
-      if ((object as Sprite).isSprite && !lights.has(object)) lights.set(object, false)
+      const { material } = object as Mesh | Sprite
+      if (material && ![material].flat().every(isOpaque)) clear.add(object)
     })
   search()
+  let hidden = false
   const look = () => {
-    uniforms.bodies.y = eyes() < 1 ? BODIES.k : 0
     const { x, y, z } = uOccA.value
-    for (const [light, hidden] of lights) {
-      const hide =
-        eyes() < 0.3 && _at.setFromMatrixPosition(light.matrixWorld).distanceTo(_eye.set(x, y, z)) < 0.5
-      if (hide === hidden) continue
-      lights.set(light, hide)
-      light.layers.mask = hide ? 0 : 1
-    }
+    _eye.set(x, y, z)
+    const touches = (bone: Object3D) => _at.setFromMatrixPosition(bone.matrixWorld).distanceTo(_eye) < AT_LENS
+    const hide = !(fromEyes() ?? !bones.some(touches))
+    if (hide === hidden) return
+    hidden = hide
+    uniforms.bodies.set(EVERYWHERE, hide ? 1 : 0, 0)
+    for (const each of clear) each.layers.mask = hide ? 0 : 1
   }
   everySecond(world, look, search)
+}
+
+/** The leaf of an open door beside the lens would be a dark slab over a third of the picture. */
+export function hideOpenLeaves({ group, anims, battants = [] }: MapWorld, camera: Camera): void {
+  const hidden = new Set<Object3D>()
+  const look = () => {
+    for (const { y, w, leaves } of battants) {
+      for (const { pivot, th0 } of leaves) {
+        const open = Math.abs(pivot.rotation.y - th0) > LEAF.open
+        const onFloor = camera.position.y > y && camera.position.y < y + LEAF.high
+        const near = LEAF.near + (hidden.has(pivot) ? LEAF.again : 0)
+        const hide = open && onFloor && distanceToLeaf(pivot, w / leaves.length, camera.position) < near
+        if (hide === hidden.has(pivot)) continue
+        if (hide) hidden.add(pivot)
+        else hidden.delete(pivot)
+        maskLayers(pivot, hide)
+      }
+    }
+  }
+  anims.push(look)
+  beforeDrawing(group, look)
+}
+
+/** On the plan. A leaf hangs along its pivot's x axis. */
+function distanceToLeaf({ position, rotation }: Object3D, width: number, { x, z }: Vector3): number {
+  const [cos, sin] = [Math.cos(rotation.y), -Math.sin(rotation.y)]
+  const [dx, dz] = [x - position.x, z - position.z]
+  const along = clamp(dx * cos + dz * sin, 0, width)
+  return Math.hypot(dx - along * cos, dz - along * sin)
 }
 
 const _at = new Vector3()

@@ -15,7 +15,7 @@ import { afterAll, expect, it } from 'vitest'
 import { buildCharacter } from '../../characters'
 import { randomSpec } from '../../characters/random-spec'
 import type { MapWorld } from '../../world/types'
-import { fadeAtLens, firstPersonHead, installOcclusionDither, maskLayers } from './see-through'
+import { firstPersonHead, hideAtLens, installOcclusionDither, maskLayers } from './see-through'
 import { cutShare, growthOf } from './see-through-cut'
 
 const SIZE = 64
@@ -103,16 +103,16 @@ it('takes away all that grows before him, as wide as the picture, and grass only
   )
   const { uOccA, uOccB } = uniforms
   /** What is left of the background, and by how much the sum in numbers is off. */
-  const behind = (name: string, z: number, turn: number) => {
+  const behind = (name: string, z: number, turn: number, from = 3) => {
     for (const before of group.children) before.visible = false
     const leaves = new Mesh(new PlaneGeometry(9, 9), new MeshBasicMaterial({ color: 'red', name }))
     leaves.position.set(0, 1.25, z)
     group.add(leaves)
-    camera.position.set(0, 1.25, 3)
+    camera.position.set(0, 1.25, from)
     camera.rotation.y = turn
     for (const anim of world.anims) anim(0, 0.01)
     const seen = open(scene, camera, 4)
-    const at = { x: -Math.tan(turn) * (3 - z), y: 1.25, z }
+    const at = { x: -Math.tan(turn) * (from - z), y: 1.25, z }
     const cut = cutShare(at, uOccA.value, uOccB.value, uniforms[growthOf(name)!])
     expect(Math.abs(seen - cut), `${name} ${z} ${turn}`).toBeLessThan(0.04)
     return seen
@@ -121,6 +121,10 @@ it('takes away all that grows before him, as wide as the picture, and grass only
     for (const turn of [0, 0.4]) expect(behind('final:needles:sapin', z, turn)).toBe(1)
   }
   expect(behind('final:needles:sapin', -1.5, 0)).toBe(0)
+  // From far away the forest beside the way to him stays.
+  expect(behind('final:needles:sapin', 1, 0, 10)).toBe(1)
+  expect(behind('final:needles:sapin', 8, 0.4, 10)).toBe(1)
+  expect(behind('final:needles:sapin', 4, 0.4, 10)).toBe(0)
   expect(behind('final:grass:long', 1, 0)).toBe(1)
   expect(behind('final:grass:long', 1, 0.5)).toBe(0)
   expect(behind('final:grass:long', -1, 0)).toBe(0)
@@ -161,7 +165,7 @@ it('lets his head fade from his own sight, and hides him whole behind a scope', 
   camera.position.y -= 0.5
   expect(seen(1)).toBe(0)
 
-  // With a wall at his back the camera touches him; in his own eyes he sees his chest.
+  // With the lens in his coat he isn't there at all; from his own eyes it depends on where he looks.
   const world = { group: new Group(), floors: [], anims: [] } as unknown as MapWorld
   const uniforms = installOcclusionDither(
     world,
@@ -169,30 +173,26 @@ it('lets his head fade from his own sight, and hides him whole behind a scope', 
     () => dada.root.position,
     () => 0,
   )
-  // wherever on the map he stands, and whichever way the camera looks
-  const around = () =>
-    [0.6, 2.16, 3.7, 5.3].map(turn => {
-      camera.position.set(3 + 2.5 * Math.sin(turn), eye.y, -2 + 2.5 * Math.cos(turn))
-      camera.lookAt(3, 1, -2)
-      for (const anim of world.anims) anim(0, 0.01)
-      return open(scene, camera, 64)
-    })
-  const whole = around()
-  expect(Math.max(...whole)).toBeLessThan(0.9)
-  let eyes = 0
-  fadeAtLens(dada.root, world, uniforms, () => eyes)
-  expect(around()).toEqual(whole)
-  camera.position.set(3, eye.y - 0.5, 1)
-  camera.lookAt(3, eye.y - 0.5, -2)
-  const chest = (z: number) => {
-    camera.position.z = z
+  const from = (x: number, y: number, z: number) => {
+    camera.position.set(x, y, z)
+    camera.lookAt(3, 1, -2)
     for (const anim of world.anims) anim(0, 0.01)
-    return open(scene, camera, 16)
+    return open(scene, camera, 64)
   }
-  expect(chest(-1.7)).toBeGreaterThan(0.9)
-  expect(chest(1)).toBe(0)
-  eyes = 1
-  expect(chest(-1.7)).toBe(0)
+  camera.fov = 90
+  camera.updateProjectionMatrix()
+  const before = [from(3, 1.2, -1.4), from(3.6, 1.5, -2), from(3, 1.2, -1.8)]
+  expect(Math.max(...before)).toBeLessThan(0.9)
+  let himself: boolean | null = null
+  hideAtLens(dada.root, world, uniforms, () => himself)
+  expect([from(3, 1.2, -1.4), from(3.6, 1.5, -2), from(3, 1.2, -1.8)]).toEqual([before[0], before[1], 1])
+  himself = true
+  expect(from(3, 1.2, -1.8)).toBe(before[2])
+  himself = false
+  expect(from(3, 1.2, -1.4)).toBe(1)
+  himself = null
+  from(3, 1.2, 1)
+  Object.assign(camera, { fov: 4 }).updateProjectionMatrix()
 
   const { mesh } = dada
   mesh.layers.mask = 5

@@ -1,9 +1,10 @@
 // The game's share of keyboard and mouse. These handlers stand in front of the engine's, and keep from it what
 // belongs to a screen, to an action, or to a gun that Dada doesn't have or has no rounds for.
-import { keyName } from '../../engine/player/controls'
+import { keyName } from '../../engine/player/keys'
 import { WEAPON_INFO, WEAPON_KEYS } from '../etat/chapitres'
 import { translate } from '../etat/langue'
 import { armeEnMain } from '../interface/hud'
+import { shortName } from '../recit/gens-noms'
 import { REPIT } from '../recit/mesures'
 import type { Jeu } from '../types'
 
@@ -34,10 +35,11 @@ export function key(jeu: Jeu, event: KeyboardEvent): void {
   // Reload, full screen and the like stay the window's.
   if (event.ctrlKey || event.metaKey || /^F\d/.test(event.key)) return
   const ecran = jeu.ui.open ?? jeu.cine
+  const touche = keyName(event)
   if (ecran || !jeu.pret) {
     retenir(event)
-    ecran?.key(event)
-  } else if (enJeu(jeu, keyName(event), event.repeat)) retenir(event)
+    ecran?.key({ key: touche, repeat: event.repeat })
+  } else if (enJeu(jeu, touche, event.repeat)) retenir(event)
 }
 
 /** True when the key was the game's. */
@@ -49,7 +51,7 @@ function enJeu(jeu: Jeu, touche: string, repeat: boolean): boolean {
       jeu.pause()
       return true
     case 'e': {
-      if (jeu.busy || moves.act || jeu.p.temps - jeu.occupeT < REPIT) return true
+      if (jeu.busy || moves.act || souffle(jeu)) return true
       const cible = life.dead ? null : jeu.near()
       if (!cible || cible.auto) return false
       if (!repeat) jeu.run(cible)
@@ -64,6 +66,9 @@ function enJeu(jeu: Jeu, touche: string, repeat: boolean): boolean {
   }
 }
 
+/** A screen has just closed, and the press may still have been meant for it. */
+const souffle = ({ p, occupeT }: Jeu) => p.temps - occupeT < REPIT
+
 function armeAbsente({ p, P }: Jeu, touche: number): boolean {
   const arme = WEAPON_KEYS.find(cle => WEAPON_INFO[cle].touche === touche)
   if (arme && p.armes.includes(arme)) return false
@@ -76,7 +81,7 @@ export function pointer(jeu: Jeu, event: PointerEvent): void {
   const gauche = event.button === 0
   jeu.sound.unlock()
   if (gauche && !jeu.cine && ui.open?.kind === 'texte') ui.open.key({ key: 'e' })
-  if (ui.open || jeu.cine) retenir(event)
+  if (ui.open || jeu.cine || (gauche && !jeu.P.state.mouseOff && souffle(jeu))) retenir(event)
   else if (gauche && jeu.P.state.mode !== 'holster' && (viseUnAllie(jeu) || aVide(jeu))) retenir(event)
 }
 
@@ -86,9 +91,8 @@ function viseUnAllie(jeu: Jeu): boolean {
   if (!vise?.ami) return false
   if (p.temps - (jeu.amiSaid ?? -Infinity) > RAPPEL_ALLIE) {
     jeu.amiSaid = p.temps
-    P.note(
-      translate('{nom} — on ne tire pas sur un allié', { nom: vise.npc?.o.name || translate('Un allié') }),
-    )
+    const nom = vise.npc?.o.name ? shortName(vise.npc.o) : translate('Un allié')
+    P.note(translate('{nom} — on ne tire pas sur un allié', { nom }))
   }
   return true
 }

@@ -1,3 +1,4 @@
+import { Vector2 } from 'three'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { gameAtChapter } from '../etat/partie'
 import { bloc, touche } from '../interface/elements'
@@ -6,6 +7,7 @@ import { GameUi } from '../interface/ui'
 import type { Jeu } from '../types'
 import { GamepadController } from './manette'
 import { lireBoutons, PAD_BUTTONS, type PadButton } from './manette-lecture'
+import { surveillerSouris } from './souris'
 import { joystickKeys, TouchControls } from './tactile'
 
 const STEP = 0.01
@@ -41,6 +43,7 @@ function partie() {
     shots: 0,
     scope: 0,
     camYaw: 0,
+    push: new Vector2(),
     time: 0,
     keys: new Set<string>(),
     rig: { yaw: 0 },
@@ -217,6 +220,32 @@ describe('a pad', () => {
       'ready',
       'Manette débranchée',
     ])
+    expect(jeu.pause).toHaveBeenCalledOnce()
+  })
+})
+
+describe('a captured mouse', () => {
+  it.each([
+    [1, 'in play', {}],
+    [0, 'while a pad is in hand', { manette: { active: true } }],
+    [0, 'on a touch screen', { tactile: {} }],
+    [0, 'in a cinematic', { cine: {} }],
+    [0, 'under a menu', { ui: { open: {} } }],
+    [0, 'as the page leaves', { pret: false }],
+  ])('pauses %d times when it is lost %s', (fois, _, etat) => {
+    const jeu = Object.assign(partie().jeu, { manette: { active: false } }, etat) as Jeu
+    surveillerSouris(jeu)
+    document.dispatchEvent(new Event('pointerlockchange'))
+    expect(jeu.pause).toHaveBeenCalledTimes(fois)
+  })
+
+  it('lets a gesture come to its end before it pauses', () => {
+    const jeu = Object.assign(partie().jeu, { manette: { active: false }, busy: true }) as Jeu
+    surveillerSouris(jeu)
+    document.dispatchEvent(new Event('pointerlockchange'))
+    expect(jeu.pause).not.toHaveBeenCalled()
+    jeu.busy = false
+    vi.mocked(requestAnimationFrame).mock.calls.at(-1)![0](0)
     expect(jeu.pause).toHaveBeenCalledOnce()
   })
 })

@@ -1,10 +1,14 @@
 // The pad and the touch screen stand in for keyboard and mouse: what both need in order to speak as those do.
 import { Vector2 } from 'three'
 import { EXPLORE } from '../../engine/player/cameras'
+import { movePointer } from '../../engine/player/pointer'
 import { clamp } from '../../shared/maths'
 import { isWeapon, WEAPON_INFO, WEAPON_KEYS } from '../etat/chapitres'
 import { translate } from '../etat/langue'
 import type { Jeu, Moteur } from '../types'
+
+/** Radians that the view turns while he aims, for each half picture pushed past its edge. */
+const PAST_EDGE = { x: 2, y: 1 }
 
 export const BOUTON = { tir: 0, visee: 2 } as const
 
@@ -59,7 +63,7 @@ export function tourner({ state }: Moteur, droite: number, bas: number): void {
 /** Moves the point that Dada aims at to the right and down; the picture is 2 wide and 2 high. */
 export function pointer({ state }: Moteur, droite: number, bas: number): void {
   state.mouse ??= new Vector2()
-  state.mouse.set(clamp(state.mouse.x + droite, -1, 1), clamp(state.mouse.y - bas, -1, 1))
+  movePointer(state, droite, -bas, PAST_EDGE)
   state.forced = null
 }
 

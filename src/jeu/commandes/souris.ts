@@ -32,16 +32,27 @@ export function armerSouris(jeu: Jeu): void {
     if (utile && (event as KeyboardEvent).key === 'Escape') return
     for (const type of GESTES) removeEventListener(type, auGeste, true)
     jeu.sourisArmee = false
-    if (utile) verrouiller(jeu).catch(() => {})
+    // Right after Escape, browsers refuse for a second.
+    if (utile) verrouiller(jeu).catch(() => aReprendre(jeu) && jeu.armerSouris())
   }
   for (const type of GESTES) addEventListener(type, auGeste, true)
 }
 
-/** The engine says that the mouse is free whenever it is; under a menu or a cinematic that is no news. */
-export function taireSourisLiberee(jeu: Jeu): void {
+/** Escape and other windows take the mouse: nobody dies of it. */
+export function surveillerSouris(jeu: Jeu): void {
   document.addEventListener('pointerlockchange', () => {
+    if (document.pointerLockElement) return
+    pauserSansSouris(jeu)
+    // The engine says that it is free whenever it is; under a menu or a cinematic that is no news.
     const note = document.getElementById('note')
-    if (note && !document.pointerLockElement && (jeu.ui.open || jeu.cine || jeu.P.life.dead))
-      note.hidden = true
+    if (note && (jeu.ui.open || jeu.cine || jeu.P.life.dead)) note.hidden = true
   })
+}
+
+function pauserSansSouris(jeu: Jeu): void {
+  const enMain = jeu.tactile || jeu.manette.active
+  if (!jeu.pret || !aReprendre(jeu) || jeu.cine || jeu.P.life.dead || enMain) return
+  // A gesture comes to its end first.
+  if (jeu.busy) requestAnimationFrame(() => pauserSansSouris(jeu))
+  else void jeu.pause()
 }

@@ -96,9 +96,9 @@ export async function premieresFois(visite: Visite): Promise<Premieres> {
   image('appears', () => (venu = horde.spawn(recette)!))
   for (let i = 0; i < SUITE; i++) image('appears')
 
-  // Friends can't be shot, but monsters don't spare them.
-  const indemnes = () => civ.list.filter(h => h.on() && civ.alive(h) && 'lazy' in h.shooter)
-  for (const c of [venu.c, indemnes().find(h => !h.ami)?.c]) {
+  // Friends can't be wounded.
+  const indemnes = () => civ.list.filter(h => h.on() && civ.alive(h) && 'lazy' in h.shooter && !h.ami)
+  for (const c of [venu.c, indemnes()[0]?.c]) {
     if (!c) continue
     await visite.passerLesTextes()
     epauler(visite, ARMES[0])

@@ -71,6 +71,7 @@ export function sessionDEssai(
 function fauxMoteur(map: MapDocument, notes: string[], corps: Essai['corps']): Moteur {
   const W = map.kind === 'interieur' ? buildInterior(map) : buildExterior(map)
   const life = {
+    infest: { held: false },
     hp: 100,
     max: 100,
     dead: false,

@@ -58,6 +58,7 @@ const FACULTATIFS: Readonly<Record<string, (lu: unknown, chapitre: number) => un
     const debut = estTable(lu) ? lirePartie({ ...lu, debutChapitre: null }) : null
     return debut?.chapitre === chapitre ? debut : lu === null ? null : undefined
   },
+  sauvegarde: texte,
   sauves: textes,
   escorte: lu => (Array.isArray(lu) ? lu.flatMap(entree => lireCompagnon(entree) ?? []) : undefined),
   // Without it the charges can be set again.

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { cartesDuJeu, destinationDe } from '../../../outils/recit/cartes'
 import { partieVoulue, titreVoulu } from '../depart'
+import type { GameState } from '../types'
 import { CHAPTERS, carteDuChapitre } from './chapitres'
 import { readOptions } from './options'
 import {
@@ -8,6 +9,8 @@ import {
   formatPlayTime,
   gameAtChapter,
   hasItem,
+  hasUnsaved,
+  lastSave,
   listSaves,
   loadCurrentGame,
   newGame,
@@ -87,6 +90,24 @@ test("an automatic save replaces its own play-through's, and nothing that was sa
     ['Début', 9000],
     ['Radio', 9000],
   ])
+})
+
+test('a death leads back to the save that the game went into or came out of, never into another play-through', () => {
+  vi.useFakeTimers()
+  const sauver = (partie: GameState, lieu: string) => {
+    vi.advanceTimersByTime(1000)
+    return writeSave(partie, lieu, {})!
+  }
+  const ancienne = { ...gameAtChapter(2), creee: '2026-01-01', temps: 900 }
+  const [jeep] = ['Jeep', 'Tente'].map(lieu => sauver(ancienne, lieu))
+  const neuve = { ...newGame(), creee: '2026-02-02', temps: 60 }
+  expect([lastSave(neuve), hasUnsaved(neuve), lastSave(ancienne)?.lieu]).toEqual([null, true, 'Tente'])
+  sauver(neuve, 'Radio')
+  expect([lastSave(neuve)?.lieu, hasUnsaved(neuve)]).toEqual(['Radio', false])
+  const reprise = listSaves().find(({ id }) => id === jeep.id)!.partie
+  expect(lastSave({ ...reprise, temps: 950 })?.lieu).toBe('Jeep')
+  expect([hasUnsaved(reprise), hasUnsaved({ ...reprise, temps: 950 })]).toEqual([false, true])
+  vi.useRealTimers()
 })
 
 test.each(['{', '3', '{"chapitre":2}', '[null,{"id":"s-1","partie":{}}]'])(

@@ -17,6 +17,9 @@ const LIEU_AUTO = markForTranslation('Début du chapitre {n} — sauvegarde auto
 /** How the ids of automatic saves begin. */
 const AUTO = 'auto-'
 
+/** Seconds of play that are worth keeping. */
+export const ENTAMEE = 5
+
 let ecritures = true
 
 export function newGame(): GameState {
@@ -110,7 +113,15 @@ function lireSauvegarde(lu: unknown, avant: readonly SaveSlot[]): SaveSlot | nul
   const { chapitre, carte, temps } = partie
   const date = texte(lu.date) ?? partie.maj ?? ''
   const id = idLibre(texte(lu.id) || 's', avant)
-  return { id, date, chapitre, carte, lieu: texte(lu.lieu) ?? '', temps, partie }
+  return {
+    id,
+    date,
+    chapitre,
+    carte,
+    lieu: texte(lu.lieu) ?? '',
+    temps,
+    partie: { ...partie, sauvegarde: id },
+  }
 }
 
 /** Two saves with one id would be written over, and deleted, together. */
@@ -127,6 +138,21 @@ function ecrireListe(liste: SaveSlot[], abime: string | null): boolean {
 /** Newest first. */
 export function listSaves(): SaveSlot[] {
   return lireListe().saves.sort((a, b) => (a.date < b.date ? 1 : a.date > b.date ? -1 : 0))
+}
+
+/**
+ * Where a game goes on after a death. Neither another play-through's saves count, nor later ones that it has left behind
+ * by going back to an older.
+ */
+export function lastSave({ creee, sauvegarde }: GameState): SaveSlot | null {
+  const siennes = listSaves().filter(({ partie }) => partie.creee === creee)
+  return siennes.find(({ id }) => id === sauvegarde) ?? siennes[0] ?? null
+}
+
+/** What would be lost if another game took the place of this one. */
+export function hasUnsaved(partie: GameState): boolean {
+  const temps = lastSave(partie)?.temps ?? 0
+  return !gameOver(partie) && Math.abs(partie.temps - temps) > ENTAMEE
 }
 
 /** Over the slot with this id, or in a new one. Null when nothing was written. */

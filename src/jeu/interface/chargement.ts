@@ -30,6 +30,8 @@ let options: GameOptions | null = null
 let thawRendering: (() => void) | null = null
 let visible: Promise<void> | null = null
 let parti = false
+/** The one button of a start that has failed. */
+let issue: HTMLElement | null = null
 
 const couche = () => document.getElementById('chargement')
 const classesRacine = () => document.documentElement.classList
@@ -52,6 +54,16 @@ export function startLoadingScreen(): void {
   element.classList.add('toile')
   drawLoadingScreen()
   addEventListener('resize', () => element.hidden || drawLoadingScreen())
+  // First in line: a session or a title that never got ready would hold every key back.
+  addEventListener(
+    'keydown',
+    event => {
+      if (!issue?.isConnected) return
+      event.stopImmediatePropagation()
+      issue.focus()
+    },
+    true,
+  )
   addEventListener('vantorel-options', ({ detail }) => {
     options = detail
     drawLoadingScreen()
@@ -130,6 +142,7 @@ export function showStartFailure(error: unknown): void {
   const message = traduirePanne(error instanceof Error ? error.message : String(error))
   const retour = touche(translate('Retour au titre'), () => leaveFor('titre'))
   element.append(bloc('echec', makeElement('p', null, translate('Erreur : {message}', { message })), retour))
+  issue = retour
   retour.focus()
   presserALaManette(retour)
   document.documentElement.dataset.pret = ''

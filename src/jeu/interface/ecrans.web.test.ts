@@ -228,7 +228,11 @@ test("the loading screen fades, and comes back with the engine's failure and a w
     'toile fini',
     2,
   ])
+  // What is left of a session that never got ready.
+  addEventListener('keydown', event => event.preventDefault(), true)
   await waitForEngine().catch(showStartFailure)
+  const entree = new KeyboardEvent('keydown', { key: 'Enter', cancelable: true })
+  expect([dispatchEvent(entree), document.activeElement?.textContent]).toEqual([true, 'Back to title'])
   expect([$('#chargement').className, $('.echec').textContent]).toEqual([
     'toile',
     'Error: map “x” not foundBack to title',

@@ -2,12 +2,21 @@
 import type { MapItem } from '../../world/types'
 import { chapterByNumber } from '../etat/chapitres'
 import { currentLocale, translate } from '../etat/langue'
-import { deleteSave, formatPlayTime, listSaves, saveLabel, saveLines, writeSave } from '../etat/partie'
+import {
+  deleteSave,
+  formatPlayTime,
+  lastSave,
+  listSaves,
+  saveLabel,
+  saveLines,
+  writeSave,
+} from '../etat/partie'
 import { positionDe, recommencer } from '../recit/voyage'
 import type { Jeu, SaveSlot } from '../types'
 import { bloc, fiche, makeElement, touche } from './elements'
 import { bouton, dualLabel } from './libelles'
 import { renderOptionsMenu } from './menu-options'
+import { peutRemplacer } from './remplacer'
 
 const titre = (texte: string) => makeElement('h2', null, texte)
 const tempsDeJeu = (secondes: number) =>
@@ -21,6 +30,7 @@ export function save(jeu: Jeu, trigger: MapItem, id: string | null): void {
     return
   }
   const gardee = writeSave(jeu.p, trigger.name || jeu.map.name, positionDe(jeu), id)
+  if (gardee) jeu.p.sauvegarde = gardee.id
   jeu.P.note(gardee ? translate('Partie sauvegardée') : translate('Sauvegarde impossible (stockage plein ?)'))
 }
 
@@ -70,7 +80,9 @@ export async function radio(jeu: Jeu, trigger: MapItem): Promise<void> {
     }
     liste()
   })
-  if (choisie) jeu.charger(choisie)
+  if (!choisie) return
+  if (await peutRemplacer(jeu.ui, jeu.p, translate('Charger'))) jeu.charger(choisie)
+  else await radio(jeu, trigger)
 }
 
 // ---------------------------------------------------------------------------------------------------- pause
@@ -137,7 +149,7 @@ export function mort(jeu: Jeu): Promise<void> {
   const issues: Issue[] = [
     [translate('Recommencer le chapitre {n}', { n: jeu.p.chapitre }), () => recommencer(jeu)],
   ]
-  const [derniere] = listSaves()
+  const derniere = lastSave(jeu.p)
   if (derniere) {
     const ou = { nom: chapterByNumber(derniere.chapitre).nom, lieu: saveLabel(derniere) }
     issues.unshift([translate('Charger : {nom} — {lieu}', ou), () => jeu.charger(derniere)])

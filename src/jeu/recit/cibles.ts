@@ -1,7 +1,7 @@
 // Chooses, on every frame, the one thing that Dada can act on, and carries it out when the player says so.
 
 import { angleDelta } from '../../shared/maths'
-import type { MapItem } from '../../world/types'
+import type { MapItem, Point2 } from '../../world/types'
 import { translate } from '../etat/langue'
 import { hasItem } from '../etat/partie'
 import { C4_TUNING, detonate } from '../rencontres/c4'
@@ -9,7 +9,7 @@ import type { InteractionTarget, Jeu, MapNpc, Prompt, StoryItem } from '../types
 import { shortName } from './gens-noms'
 import { INTERACTION_RADII } from './mesures'
 import { nomDe } from './objets'
-import { cibleDePorte, franchir } from './portes'
+import { battantDe, cibleDePorte, franchir } from './portes'
 import { aEuLieu, capVers, devantDada, distanceADada, fait, inTriggerBox } from './presence'
 import { cibleDeSerrure, deverrouiller, utiliser } from './serrures'
 
@@ -22,7 +22,7 @@ const EN_FACE = 0.6
 
 export function near(jeu: Jeu): InteractionTarget | null {
   const { p, charged } = jeu
-  if (jeu.cine || p.finale) return null
+  if (jeu.cine || p.finale || jeu.P.life.infest.held) return null
   if (charged && distanceADada(jeu, charged.x, charged.z) >= C4_TUNING.safe && hasItem(p, DETONATEUR)) {
     return { detonate: true, prompt: utiliser(DETONATEUR) }
   }
@@ -31,15 +31,14 @@ export function near(jeu: Jeu): InteractionTarget | null {
 
   const item = objetProche(jeu)
   const npc = personneProche(jeu, p => !seTait(jeu, p) && devantDada(jeu, p.x, p.z))
-  const devantLui = (o: MapItem) => !!npc && devant(jeu, o.x, o.y) < devant(jeu, npc.x, npc.z)
-  const derriereLui = (o: MapItem) => !!npc && devant(jeu, npc.x, npc.z) < devant(jeu, o.x, o.y)
-  if (item && hasItem(p, item.requis) && !(derriereLui(item) && jeu.aDire(npc!))) {
+  const personne = npc ? devant(jeu, npc.x, npc.z) : Infinity
+  if (item && hasItem(p, item.requis) && !(personne < devant(jeu, item.x, item.y) && jeu.aDire(npc!))) {
     return { item, prompt: promptDObjet(jeu, item) }
   }
-  if (boite && devantLui(boite.trigger!)) return boite
-  if (npc) return parlerA(jeu, npc)
-  if (item) return { item, prompt: promptDObjet(jeu, item) }
-  return boite ?? cibleDeSerrure(jeu) ?? cibleDePorte(jeu) ?? compagnonEnFace(jeu)
+  const lieu = boite ?? cibleDeSerrure(jeu) ?? cibleDePorte(jeu)
+  if (npc && !(lieu && devant(jeu, ...placeDe(lieu)) < personne)) return parlerA(jeu, npc)
+  if (item && !npc) return { item, prompt: promptDObjet(jeu, item) }
+  return lieu ?? compagnonEnFace(jeu)
 }
 
 /** One action at a time. */
@@ -59,6 +58,12 @@ export async function run(jeu: Jeu, target: InteractionTarget): Promise<void> {
   } finally {
     jeu.busy = jeu.termine
   }
+}
+
+/** Where a way, a radio or a lock is. */
+function placeDe({ trigger, lock, door }: InteractionTarget): Point2 {
+  if (trigger) return [trigger.x, trigger.y]
+  return lock ? [lock.x, lock.z] : door ? battantDe(door) : [Infinity, Infinity]
 }
 
 /** Lower is more in front of him. */
@@ -91,7 +96,7 @@ function declencheurIci(jeu: Jeu): InteractionTarget | null {
     } else if (kind === 'fin du jeu') {
       if (jeu.rebours.on) return { trigger, auto: true }
     } else if (kind === 'changement de carte') {
-      if (hasItem(jeu.p, requis))
+      if (toutEnMain(jeu, requis))
         garde = { trigger, prompt: { texte: translate(name) || translate('Partir') } }
     } else if (!aEuLieu(jeu, trigger) && hasItem(jeu.p, requis)) {
       if (requis) return { trigger, prompt: utiliser(requis) }
@@ -101,25 +106,30 @@ function declencheurIci(jeu: Jeu): InteractionTarget | null {
   return garde
 }
 
+/** A way off the map may ask for several things, "A + B". */
+const toutEnMain = ({ p }: Jeu, requis = '') => requis.split('+').every(nom => hasItem(p, nom.trim()))
+
 // ---------------------------------------------------------------------------------------------------- things
 
 export function inBox({ contenant, description = '' }: StoryItem): boolean {
   return contenant === 'dans un contenant' || (contenant !== 'au sol' && CONTENANTS.test(description))
 }
 
+/** Of several that lie together, the one that he faces. */
 function objetProche(jeu: Jeu): StoryItem | null {
   const dehors = jeu.map.kind !== 'interieur'
-  let proche: StoryItem | null = null
-  let plusPres = INTERACTION_RADII.contenant
+  let choisi: StoryItem | null = null
+  let mieux = Infinity
   for (const item of jeu.items) {
     const d = distanceADada(jeu, item.x, item.y)
-    if (d >= plusPres || jeu.taken.has(item.id) || !jeu.here(item)) continue
+    if (d >= INTERACTION_RADII.contenant || jeu.taken.has(item.id) || !jeu.here(item)) continue
     if (d >= INTERACTION_RADII.item && !(dehors && inBox(item))) continue
-    if (!devantDada(jeu, item.x, item.y)) continue
-    proche = item
-    plusPres = d
+    const score = devant(jeu, item.x, item.y)
+    if (score >= mieux || !devantDada(jeu, item.x, item.y)) continue
+    choisi = item
+    mieux = score
   }
-  return proche
+  return choisi
 }
 
 function promptDObjet(jeu: Jeu, item: StoryItem): Prompt {

@@ -6,7 +6,7 @@ export const DESCRIPTIONS: ReadonlyMap<string, string> = new Map(
     "Kevin's Camcorder":
       'Le caméscope de Kevin. Il tournait encore.|Sur la bande, 23 h 48 : la roche, de tout près. Kevin rit. Derrière lui, des bois de cerf se lèvent entre les troncs, trop haut pour des cerfs. Une voix d’homme, douce : « Tu l’as vue le premier. Viens, on t’attendait. »',
     "Lionel's Truck Key":
-      'Les clés du pick-up de Lionel Roy. La petite, en laiton, ouvre le cadenas du coffre à outils.',
+      'Les clés du pick-up de Lionel Roy. La petite, en laiton, est celle du coffre à outils. Il attendra le jour.',
     'Federal Pass':
       'Laissez-passer de visiteur, zone de confinement. Valable le 20 octobre 1993 seulement. Quelqu’un a été optimiste.',
     'FBI File: Crane (1993)':

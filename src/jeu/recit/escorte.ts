@@ -6,6 +6,7 @@ import { translate } from '../etat/langue'
 import { saveCurrentGame } from '../etat/partie'
 import type * as T from '../types'
 import { montrer } from './gens'
+import { shortName } from './gens-noms'
 
 const ESCORT = {
   /** Metres behind Dada, and more for each rank. */
@@ -38,7 +39,7 @@ export class Escort implements T.Escort {
     if (!this.has(p)) partie.escorte = [...this.list, { id, o: { name, role, tenue, perso, compte } }]
     saveCurrentGame(partie)
     this.adopt(p, false)
-    P.note(translate('{nom} te suit', { nom: name }))
+    P.note(translate('{nom} te suit', { nom: shortName(p.o) }))
   }
 
   /** He is a civilian no more: never prey, never frightened, never hurt. */

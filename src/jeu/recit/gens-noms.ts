@@ -12,8 +12,13 @@ const TITLE_WORDS = new Set(
 const GUARD_WORDS = new Set(['garde', 'gardes', 'guard', 'soldat', 'soldier', 'sentinelle'])
 const TITRE = /^(?:special agent|agent|deputy|trooper|deacon|(?:dr|master sgt|sgt|pvt)\.?)\s+/i
 
-export function shortName({ name = '', role }: Pick<MapItem, 'name' | 'role'>): string {
-  return name.replace(TITRE, '').trim() || role || translate('Inconnu')
+type Nomme = Pick<MapItem, 'name' | 'role'>
+
+/** As the player reads it. */
+export const shortName = (o: Nomme): string => translate(sansTitre(o)) || translate('Inconnu')
+
+export function sansTitre({ name = '', role = '' }: Nomme): string {
+  return name.replace(TITRE, '').trim() || role
 }
 
 /** The nearest of those present who answers to the name. Dada's companions carry guns too, and are no guards. */

@@ -1,6 +1,6 @@
 // Doors that lead to another map. Their key must be carried at every passage, and one of them may end a chapter.
 
-import type { WorldDoor } from '../../world/types'
+import type { Point2, WorldDoor } from '../../world/types'
 import { CHAPTERS } from '../etat/chapitres'
 import { translate } from '../etat/langue'
 import { hasItem, saveCurrentGame } from '../etat/partie'
@@ -13,10 +13,13 @@ import { nomDePorte, utiliser } from './serrures'
 /** The door on the other side bears the same name. */
 export const doorName = (door: WorldDoor): string => door.item?.name || door.name
 
+export const battantDe = ({ leaf, x, z }: WorldDoor): Point2 => leaf ?? [x, z]
+
 export function cibleDePorte(jeu: Jeu): InteractionTarget | null {
   for (const door of jeu.W.doors) {
-    if (!door.to || !sonEtage(jeu, door) || !devantDada(jeu, door.x, door.z)) continue
-    if (distanceADada(jeu, door.x, door.z) <= INTERACTION_RADII.door) return proposer(jeu, door)
+    const [x, z] = battantDe(door)
+    if (!door.to || !sonEtage(jeu, door) || !devantDada(jeu, x, z)) continue
+    if (distanceADada(jeu, x, z) <= INTERACTION_RADII.door) return proposer(jeu, door)
   }
   return null
 }

@@ -54,8 +54,8 @@ export function charger(jeu: Jeu, { partie }: SaveSlot): boolean {
 
 /** Back to the record as it was under the chapter's card. */
 export function recommencer(jeu: Jeu): boolean {
-  const { chapitre, debutChapitre } = jeu.p
-  const partie = structuredClone(debutChapitre ?? gameAtChapter(chapitre))
+  const { chapitre, debutChapitre, creee } = jeu.p
+  const partie = structuredClone(debutChapitre ?? { ...gameAtChapter(chapitre), creee })
   partie.debutChapitre = debutChapitre
   partie.annonce = true
   return allerAvec(jeu, partie, chapterByNumber(partie.chapitre).carte, null)
@@ -105,7 +105,11 @@ export async function finChapitre(
   p.chapitre = suivant.n
   p.annonce = true
   const carte = jeu.carteDe(map || suivant.carte)
-  if (writeAutoSave({ ...p, carte }, arrival ?? {})) jeu.P.note(translate('Sauvegarde automatique'))
+  const auto = writeAutoSave({ ...p, carte }, arrival ?? {})
+  if (auto) {
+    p.sauvegarde = auto.id
+    jeu.P.note(translate('Sauvegarde automatique'))
+  }
   // The loading screen would cover a note at once.
   else await jeu.ui.texte(translate('Sauvegarde automatique impossible (stockage plein ?)'))
   if (jeu.aller(carte, arrival)) return

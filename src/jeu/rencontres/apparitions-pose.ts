@@ -2,7 +2,6 @@
 import type { Vector3 } from 'three'
 import { rounded } from '../../creatures/monsters/recipe'
 import { bearing } from '../../creatures/monsters/senses'
-import { hashStr } from '../../shared/random'
 import type { Jeu, Spawner, SpawnerStatus } from '../types'
 import { aTerre, PORTEE_DU_REVEIL } from './apparitions-groupes'
 import { coucher, specOf, variant } from './apparitions-sortes'
@@ -21,7 +20,7 @@ export interface Pose {
   force?: boolean
 }
 
-const recetteDe = ({ o }: Spawner, i: number) => specOf(o, hashStr(o.id) + i)
+const recetteDe = ({ P }: Jeu, { o }: Spawner, i: number) => specOf(o, i, P.state.people?.persos)
 
 /** Orders the bodies of the next members, or of all that are left; answers the waits for them. */
 export function preparer(jeu: Jeu, s: Spawner, all = false, assemble = true): Promise<unknown>[] {
@@ -33,7 +32,9 @@ export function preparer(jeu: Jeu, s: Spawner, all = false, assemble = true): Pr
   for (let i = premier; i < fin; i++) {
     let commande = s.prep.get(i)
     if (!commande || (assemble && !commande.assemble)) {
-      const corps = secte ? jeu.baptises.preparer(s, i) : jeu.P.horde.prepare(recetteDe(s, i), { assemble })
+      const corps = secte
+        ? jeu.baptises.preparer(s, i)
+        : jeu.P.horde.prepare(recetteDe(jeu, s, i), { assemble })
       if (!corps) continue
       commande = { attente: corps.catch(() => null), assemble: assemble || secte }
       s.prep.set(i, commande)
@@ -65,7 +66,7 @@ function poserBaptise({ baptises }: Jeu, s: Spawner, i: number, point: Vector3, 
 
 function poserMonstre(jeu: Jeu, s: Spawner, i: number, point: Vector3, charge: boolean): boolean {
   const { horde, dada } = jeu.P
-  const recette = recetteDe(s, i)
+  const recette = recetteDe(jeu, s, i)
   if (!charge && !s.surLaPage && !horde.ready(recette)) {
     horde.prepare(recette, { urgent: true }).catch(() => (s.surLaPage = true))
     return false

@@ -1,9 +1,12 @@
 // What a monster item makes of a plain monster: its clothes, its gait, its legs, its lives, and how it waits.
 import { Vector3 } from 'three'
+import { randomSpec } from '../../characters/random-spec'
+import { normalizeSpec } from '../../characters/spec'
 import { monsterSpec, monsterSprouts } from '../../creatures/monsters/recipe'
+import type { ProjectSheets } from '../../creatures/people'
 import type { MonsterRecord, Recipe } from '../../creatures/types'
 import { TAU } from '../../shared/maths'
-import { between } from '../../shared/random'
+import { between, hashStr } from '../../shared/random'
 import type { MapItem } from '../../world/types'
 import type { Jeu, Spawner } from '../types'
 import { SPAWN } from './apparitions-vue'
@@ -11,7 +14,14 @@ import { endurcir } from './coriaces'
 
 const IMAGES_PAR_SECONDE = 30
 
-export function specOf({ tenue }: MapItem, seed: number): Recipe {
+/** The item's `perso` is whom the first of a group was; the others wear the same. */
+export function specOf({ id, tenue, perso = '' }: MapItem, i: number, fiches?: ProjectSheets | null): Recipe {
+  const seed = hashStr(id) + i
+  const fiche = fiches?.get(perso)
+  if (fiche) {
+    const lui = normalizeSpec(structuredClone(fiche))
+    return monsterSpec(seed, i ? { ...randomSpec(seed), outfit: lui.outfit } : lui)
+  }
   if (tenue !== 'soldat baptisé') return seed
   const recette = monsterSpec(seed)
   const { outfit } = recette.spec

@@ -62,6 +62,24 @@ test('a machete comes running and strikes half a second into its swing; at 1.95 
   expect(journal.coups).toEqual([22])
 })
 
+test('of three round Dada one strikes at a time, and the others go round him meanwhile', async () => {
+  const { jeu, membres, dada, journal, vivre } = await groupe({ count: 3 })
+  for (const [i, { p }] of membres.entries())
+    Object.assign(p, { x: dada.x + 2 * Math.sin(2 * i), z: dada.z + 2 * Math.cos(2 * i) })
+  jeu.baptises.alarm(membres[0])
+  const coups: number[] = []
+  let t = 0
+  let fige = 0
+  vivre(10, step => {
+    t += step
+    while (coups.length < journal.coups.length) coups.push(t)
+    if (membres.some(m => m.swing < 0 && m.pauseT <= 0 && !m.p.moving)) fige += step
+  })
+  expect(coups.length).toBeGreaterThan(7)
+  expect(Math.min(...coups.slice(1).map((coup, i) => coup - coups[i]))).toBeGreaterThan(1)
+  expect(fige).toBeLessThan(0.5)
+})
+
 test('a shot breaks his swing and throws him back; killed, he is done', async () => {
   const { jeu, m, dada, journal, vivre } = await groupe()
   dada.z = 34

@@ -110,6 +110,29 @@ it.each(Object.keys(MUSIC_THEMES) as ThemeName[])(
   },
 )
 
+it.each<['menu' | 'texte' | 'chapitre', ThemeName, number]>([
+  ['menu', 'camp', 0],
+  ['texte', 'manoir', 0],
+  ['chapitre', 'foret', 0],
+  ['menu', 'fuite', -6],
+])(
+  'under a %s the fight in the theme %s is silent, and comes back with the game',
+  async (ecran, theme, reste) => {
+    const [debut, fin] = [10, 20]
+    const jouer = async (danger: number, chaque?: Seance['chaque']) => {
+      const son = await enregistrer({ secondes: 30, theme, danger, volumes: { effets: 0 }, chaque })
+      const niveau = (de: number, a: number) => niveaux(son, de, a).moyen
+      return { avant: niveau(5, debut), pendant: niveau(debut + 3, fin), apres: niveau(fin + 3, 30) }
+    }
+    const calme = await jouer(0)
+    const combat = await jouer(1, (_, t, { jeu }) => {
+      if (t >= debut && t < fin) void jeu.ui[ecran]('' as never, '')
+    })
+    expect(combat.pendant - calme.pendant).toBeLessThan(reste + 2)
+    for (const en of ['avant', 'apres'] as const) expect(combat[en] - combat.pendant).toBeGreaterThan(3)
+  },
+)
+
 it('music stays in front of its echo', async () => {
   const [son] = await jouer(({ actif }) => stab(actif!.mix, [60], 0.05, 0.1))
   const fin = 0.25 * CADENCE

@@ -9,6 +9,8 @@ const FONDU = 0.6
 const COMBAT = { direct: 2.4, echo: 15 }
 /** Per second: fear comes quickly and leaves slowly. */
 const DANGER = { monte: 1.5, retombe: 0.25, audible: 0.03 }
+/** Under a screen: what is left of the flight's theme, and seconds in which most of the fight is gone, and back. */
+const ECRAN = { fuite: 0.3, baisse: 0.4, revient: 0.2 }
 
 export class Musique {
   /** Null is silence; not set before the first choice. */
@@ -17,6 +19,7 @@ export class Musique {
   private drones: Drone[] = []
   private next: number
   private beat = 0
+  private enPause = false
 
   constructor(private readonly mix: Mixage) {
     this.next = mix.now + 0.2
@@ -38,8 +41,17 @@ export class Musique {
     this.next = Math.max(this.next, mix.now + 0.3)
   }
 
+  /** The world stands still until the next update: drums would go on for a fight that doesn't. */
+  pause(): void {
+    this.enPause = true
+    this.mix.doser(this.mix.combatBus, 0, ECRAN.baisse)
+    if (this.theme === 'fuite') this.mix.doser(this.mix.theme, ECRAN.fuite, ECRAN.baisse)
+  }
+
   /** `danger` from 0 to 1. */
   update(step: number, danger: number): void {
+    if (this.enPause) this.mix.doser(this.mix.theme, 1, ECRAN.revient)
+    this.enPause = false
     this.dangerK +=
       (danger - this.dangerK) * Math.min(1, step * (danger > this.dangerK ? DANGER.monte : DANGER.retombe))
     const k = this.combative ? this.dangerK : 0

@@ -48,7 +48,9 @@ export class GameAudio implements Api {
     const { musique, ambiances, pas } = this.actif
     musique.setTheme(this.theme())
     this.danger = Math.min(1, this.menaces() / PIRE)
-    musique.update(step, this.danger)
+    // Until the menu comes he lies there, and the fight is over.
+    if (this.jeu.P.life.dead) musique.pause()
+    else musique.update(step, this.danger)
     ambiances.update(step)
     pas.update(step)
   }
@@ -161,13 +163,20 @@ export class GameAudio implements Api {
     const { ui } = jeu
     const menu = ui.menu.bind(ui)
     ui.menu = async (build, options) => {
+      this.actif?.musique.pause()
       this.bip(660)
       const choix = await menu(build, options)
       this.bip(440)
       return choix
     }
-    ui.texte = precede(ui, ui.texte, () => this.bip(990, 0.2, 0.04))
-    ui.chapitre = precede(ui, ui.chapitre, () => this.bip(330, 0.1, 0.4))
+    ui.texte = precede(ui, ui.texte, () => {
+      this.actif?.musique.pause()
+      this.bip(990, 0.2, 0.04)
+    })
+    ui.chapitre = precede(ui, ui.chapitre, () => {
+      this.actif?.musique.pause()
+      this.bip(330, 0.1, 0.4)
+    })
     jeu.ouvrir &&= precede(jeu, jeu.ouvrir, () => this.porte())
     jeu.P.targets.onBody = ({ point, kind, owner }, force) => {
       // A hat makes no sound, and what has come off a body has no breath left.

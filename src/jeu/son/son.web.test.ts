@@ -103,6 +103,7 @@ it('chooses the theme and the danger from the session, and sounds once for a thi
     dada: { root: { position: new Vector3() } },
     world: { floor: 'b1' },
     horde: { list },
+    life: { dead: false },
     targets: {},
     sound: new SoundKit(),
   }

@@ -50,7 +50,7 @@ export const buildInn: BuildingBuilder = (batch, _world, _item, record) => {
       color: worn(record, '#34302c'),
       wallC: siding,
     })
-    addGutters(batch, d, w, HEIGHT, roof, false)
+    addGutters(batch, d, w, HEIGHT, roof)
     ridge = roof.yR
   })
   batch.frame(0, ridge - 0.3, d / 2 - 1.6, 0, () => turret(batch, siding))

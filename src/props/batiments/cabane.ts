@@ -18,7 +18,7 @@ import {
   worn,
 } from './kit'
 import { addDoor, addWindow } from './ouvertures'
-import { onGround } from './terrain'
+import { frameObstacleBox, frameObstacleCircle, onGround } from './terrain'
 
 const HEIGHT = 2.7
 const PITCH = 0.18
@@ -51,18 +51,26 @@ export const buildCabin: BuildingBuilder = (batch, _world, _item, record) => {
   })
 
   shedRoof(batch, record, rise, boards)
-  batch.frame(w / 2, 0, 0, QUARTER, () =>
-    onGround(batch, record.W, [0, 0.65, 2.4, 1.1], () => workbench(batch)),
-  )
+  batch.frame(w / 2, 0, 0, QUARTER, () => {
+    onGround(batch, record.W, [0, 0.65, 2.4, 1.1], () => workbench(batch))
+    frameObstacleBox(batch, record.W, [2, 0.8, 0, 0.4])
+    for (const side of SIDES) frameObstacleCircle(batch, record.W, side * 1.2, 1.2, 0.06)
+  })
   DRUM_COLORS.forEach((color, i) => {
     const [x, z] = [-w / 2 - 0.4, -d / 2 + 0.6 + 0.65 * i]
     onGround(batch, record.W, [x, z, 0.56, 0.56], () => {
       drum(batch, [color, 'metal'], [0.28, 0.28, 0.88], 10, [x, -0.05, z])
       drum(batch, ['#1a1a18', 'metal'], [0.29, 0.29, 0.04], 10, [x, 0.6, z])
     })
+    frameObstacleCircle(batch, record.W, x, z, 0.28)
   })
   const [x, z] = [-w / 2 - 1.3, d / 2 + 0.8]
-  onGround(batch, record.W, [x, z, 1, 0.5], () => batch.frame(x, 0, z, 0.4, () => sawhorse(batch)))
+  onGround(batch, record.W, [x, z, 1, 0.5], () =>
+    batch.frame(x, 0, z, 0.4, () => {
+      sawhorse(batch)
+      frameObstacleBox(batch, record.W, [1.2, 0.3, 0, 0])
+    }),
+  )
   return HEIGHT + rise + 0.2
 }
 

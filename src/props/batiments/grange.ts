@@ -26,7 +26,7 @@ import {
   worn,
 } from './kit'
 import { addWindow } from './ouvertures'
-import { onGround } from './terrain'
+import { frameObstacleBox, onGround } from './terrain'
 
 const BARN = { height: 4.2, walls: '#8a3a2a', roof: '#5a5650' }
 const STABLE = { height: 3.2, walls: '#6e4a34', roof: '#4a4038' }
@@ -106,7 +106,12 @@ function slidingDoors(
   const leaf = width / 2 + 0.05
   blocks(batch, TRACK, [1.5 * width + 0.4, 0.12, 0.12, u + half, height + 0.1, 0.14])
   onGround(batch, record.W, [u + half, 0.65, 1.6, 1.1], () => {
-    for (const [x, y, z, yaw] of BALES) batch.box(1, 0.45, 0.5, u + half + x, y, z, '#8a7a44', 'boards', yaw)
+    for (const [x, y, z, yaw] of BALES) {
+      batch.frame(u + half + x, y, z, yaw, () => {
+        blocks(batch, ['#8a7a44', 'boards'], [1, 0.45, 0.5, 0, 0, 0])
+        frameObstacleBox(batch, record.W, [1, 0.5, 0, 0])
+      })
+    }
   })
   for (const x of [u - half, u + half + 0.05]) {
     batch.frame(x, 0, 0.1, 0, () => {

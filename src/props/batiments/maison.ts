@@ -22,8 +22,8 @@ import {
 } from './kit'
 import { addDoor, addWindow } from './ouvertures'
 import { addPorch } from './porche'
-import { onGround } from './terrain'
-import { addGableRoof, addGutters } from './toits'
+import { frameObstacleBox, onGround } from './terrain'
+import { addGableRoof, addGutters, addRainBarrel } from './toits'
 
 const ROOF_COLORS = ['#3e3632', '#2e3236', '#4a3a30']
 
@@ -48,13 +48,15 @@ export const buildHouse: BuildingBuilder = (batch, _world, _item, record) => {
     })
     addChimney(batch, seed % 2 ? d / 4 : -0.28 * d, height, roof.yR)
     addGutters(batch, d, w, height, roof)
+    addRainBarrel(batch, record.W, d, w)
     ridge = roof.yR
   })
   const stack = Math.min(d - 1, 2.6)
   if (awayFrom(doorsOn(record, 'gauche'), 0, stack / 2 + 0.8)) {
-    batch.frame(-w / 2, 0, 0, -QUARTER, () =>
-      onGround(batch, record.W, [0, 0.25, stack, 0.45], () => addFirewoodStack(batch, stack, 1.1, record.r)),
-    )
+    batch.frame(-w / 2, 0, 0, -QUARTER, () => {
+      onGround(batch, record.W, [0, 0.25, stack, 0.45], () => addFirewoodStack(batch, stack, 1.1, record.r))
+      frameObstacleBox(batch, record.W, [stack + 0.2, 0.5, 0, 0.25])
+    })
   }
   return ridge + 1.1
 }

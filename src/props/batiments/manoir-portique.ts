@@ -5,24 +5,34 @@ import type { BatchBuilder } from '../../world/types'
 import { addWallLantern, paintedStar } from './details'
 import { type BuildingRecord, blocks, drum, every, type Finish, place, SIDES, STEP_STONE } from './kit'
 import { addManorWindow, MANOR_WALLS, manorStone } from './manoir-baies'
-import { across, addDeck, addRoof, addSteps, footing, frameObstacleCircle } from './terrain'
+import {
+  across,
+  addDeck,
+  addRoof,
+  addSteps,
+  footing,
+  frameObstacleBox,
+  frameObstacleCircle,
+  frameObstacleSeg,
+} from './terrain'
 
 /** How far the pavilion stands out from the wall. */
-const FACE = 1.4
+export const PAVILION_FACE = 1.4
 const COLUMNS = { at: [-3, -1.2, 1.2, 3], z: 3.8 }
 
 export function addPavilion(batch: BatchBuilder, record: BuildingRecord): void {
   const { wall, dressed } = manorStone(record)
-  blocks(batch, wall, [12, 9.8, FACE, 0, 0, FACE / 2])
+  blocks(batch, wall, [12, 9.8, PAVILION_FACE, 0, 0, PAVILION_FACE / 2])
   for (const y of every(0.7, 0, MANOR_WALLS)) {
     for (const side of SIDES) blocks(batch, dressed, [0.7, 0.66, 0.5, side * 5.9, y, 1.3])
   }
-  blocks(batch, dressed, [12.3, 0.3, 1.7, 0, 4.85, FACE / 2])
+  frameObstacleBox(batch, record.W, [12.4, 1.56, 0, 0.78], true)
+  blocks(batch, dressed, [12.3, 0.3, 1.7, 0, 4.85, PAVILION_FACE / 2])
   perron(batch, record)
   columns(batch, record, dressed)
   balcony(batch, dressed)
   greatDoor(batch, dressed)
-  batch.frame(0, 0, FACE, 0, () => {
+  batch.frame(0, 0, PAVILION_FACE, 0, () => {
     for (const side of SIDES) addWallLantern(batch, side * 2.1, 2.6)
     addManorWindow(batch, 0, 5.6, 1.6, 3, record, 'fronton')
     for (const side of SIDES) addManorWindow(batch, side * 3.6, 5.7, 1.15, 2.4, record, 'fronton')
@@ -32,14 +42,15 @@ export function addPavilion(batch: BatchBuilder, record: BuildingRecord): void {
 
 function perron(batch: BatchBuilder, { W: world }: BuildingRecord): void {
   addSteps(batch, world, 0, 7.5, 0.25, 6, 0, 0.17, 3.8, 0.4, STEP_STONE, 'stone')
+  for (const side of SIDES) frameObstacleSeg(batch, world, side * 3.6, PAVILION_FACE, side * 3.6, 5.2)
   // its last 40 cm are the top step
-  footing(batch, world, across(0, 3.75, FACE, 3.8, 0), -0.25, STEP_STONE)
+  footing(batch, world, across(0, 3.75, PAVILION_FACE, 3.8, 0), -0.25, STEP_STONE)
   addDeck(batch, world, [across(0, 3.75, 0, 4.2, 0), across(0, 3.1, 4, 6.8, 0, -1.19)], 'pierre')
 }
 
 function columns(batch: BatchBuilder, { W: world }: BuildingRecord, stone: Finish): void {
   const { z } = COLUMNS
-  addRoof(batch, world, across(0, 3.8, FACE, 4.2, 5.25))
+  addRoof(batch, world, across(0, 3.8, PAVILION_FACE, 4.2, 5.25))
   for (const x of COLUMNS.at) {
     blocks(batch, stone, [0.6, 0.25, 0.6, x, 0, z])
     drum(batch, stone, [0.3, 0.26, 4.3], 12, [x, 0.25, z])

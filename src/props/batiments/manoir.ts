@@ -17,9 +17,10 @@ import {
   worn,
 } from './kit'
 import { addManorWindow, MANOR_WALLS, manorStone, SURROUND } from './manoir-baies'
-import { addPavilion } from './manoir-portique'
+import { addPavilion, PAVILION_FACE } from './manoir-portique'
 import { addManorRoofs } from './manoir-toits'
 import { addConservatory } from './serre'
+import { frameObstacleBox } from './terrain'
 
 /** Metres to either side of the entrance that belong to the pavilion. */
 const PAVILION = 6.4
@@ -31,6 +32,8 @@ export const buildManor: BuildingBuilder = (batch, _world, item, record) => {
   mainBlock(batch, record)
   eachFacade(batch, w, d, facade => openUp(batch, record, facade, entrance))
   batch.frame(entrance, 0, d / 2, 0, () => addPavilion(batch, record))
+  // one enters by the pavilion's own door
+  for (const door of record.doors) if (door.nz > 0) door.lz = d / 2 + PAVILION_FACE
   addManorRoofs(batch, record, entrance)
   if (sideDoor !== undefined)
     batch.frame(-w / 2, 0, sideDoor, -QUARTER, () => addConservatory(batch, item, record))
@@ -47,6 +50,7 @@ function mainBlock(batch: BatchBuilder, record: BuildingRecord): void {
     every(0.7, 0, MANOR_WALLS).forEach((y, course) => {
       blocks(batch, dressed, course % 2 ? [0.9, 0.66, 0.6, x, y, z] : [0.6, 0.66, 0.9, x, y, z])
     })
+    frameObstacleBox(batch, record.W, [0.9, 0.9, x, z])
   }
   blocks(batch, dressed, [w + 0.6, 0.45, d + 0.6, 0, MANOR_WALLS, 0])
   for (const x of every(0.9, -w / 2, w / 2 + 0.001)) {

@@ -18,7 +18,7 @@ import {
   slab,
   strut,
 } from './kit'
-import { across, addDeck, footing, frameObstacleSeg, framePoint } from './terrain'
+import { across, addDeck, addRoof, footing, frameObstacleSeg, framePoint } from './terrain'
 
 const HALF = 4.5
 const DEPTH = 6
@@ -47,7 +47,7 @@ export function addConservatory(batch: BatchBuilder, item: MapItem, record: Buil
   batch.frame(-HALF, 0, DOORWAY.from, -QUARTER, () =>
     addGreenhouseDoor(batch, world, item, 0, 0, DOORWAY.to - DOORWAY.from),
   )
-  glassRoof(batch)
+  glassRoof(batch, world)
   for (let i = 0; i < 6; i++) {
     const plant = new IcosahedronGeometry(0.4 + 0.3 * random())
     const withered: Finish = [scaleHex('#3a3020', 0.8 + 0.4 * random()), 'leaves']
@@ -88,8 +88,9 @@ function panes(batch: BatchBuilder, { r: random }: BuildingRecord): void {
   }
 }
 
-function glassRoof(batch: BatchBuilder): void {
+function glassRoof(batch: BatchBuilder, world: Site): void {
   const rise = DEPTH * Math.tan(PITCH)
+  addRoof(batch, world, across(0, HALF, 0, DEPTH, EAVES + rise, EAVES))
   for (const x of every(1, -HALF, HALF + 1))
     strut(batch, IRON, [x, EAVES, DEPTH], [x, EAVES + rise, 0], 0.06, 0.08)
   slab(

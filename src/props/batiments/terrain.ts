@@ -121,6 +121,19 @@ export function frameObstacleCircle(
   world?.obstacles?.circle(centre.x, centre.z, radius)
 }
 
+/** Nobody walks through it; with `hides`, it stops eyes too. */
+export function frameObstacleBox(
+  batch: BatchBuilder,
+  world: Site,
+  [w, d, x, z]: readonly [w: number, d: number, x: number, z: number],
+  hides = false,
+): void {
+  const centre = framePoint(batch, x, 0, z)
+  const along = framePoint(batch, x + 1, 0, z).sub(centre)
+  const angle = Math.atan2(along.z, along.x)
+  world?.obstacles?.rect(centre.x, centre.z, w, d, angle, '*', 0.02, hides, true)
+}
+
 /** `sol` is what the footsteps sound like. */
 export function addDeck(
   batch: BatchBuilder,

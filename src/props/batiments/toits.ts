@@ -1,6 +1,19 @@
 // The gable roof, with its ridge along the frame's x, and its gutters.
 import type { BatchBuilder } from '../../world/types'
-import { blocks, drum, type Finish, gableEnds, SIDES, scaleHex, slab, strut, TRIM, triangle } from './kit'
+import {
+  blocks,
+  drum,
+  type Finish,
+  gableEnds,
+  SIDES,
+  type Site,
+  scaleHex,
+  slab,
+  strut,
+  TRIM,
+  triangle,
+} from './kit'
+import { frameObstacleCircle, onGround } from './terrain'
 
 const OVERHANG = 0.4
 const ZINC: Finish = ['#5a5a56', 'metal']
@@ -43,7 +56,6 @@ export function addGutters(
   span: number,
   eaves: number,
   { pitch, ov }: GableRoof,
-  barrel = true,
 ): void {
   const level = eaves - ov * Math.tan(pitch) - 0.08
   for (const side of SIDES) {
@@ -55,8 +67,14 @@ export function addGutters(
       blocks(batch, ZINC, [0.07, level - 0.4, 0.07, x, 0, pipe])
     }
   }
-  if (!barrel) return
+}
+
+/** Under a gutter's end, at the corner of the walls. */
+export function addRainBarrel(batch: BatchBuilder, world: Site, length: number, span: number): void {
   const [x, z] = [length / 2 + 0.2, span / 2 + 0.45]
-  drum(batch, ['#4a3a28', 'boards'], [0.27, 0.3, 0.85], 10, [x, -0.2, z])
-  for (const y of [0, 0.5]) drum(batch, ['#3a3a38', 'metal'], [0.31, 0.31, 0.04], 10, [x, y, z])
+  onGround(batch, world, [x, z, 0.6, 0.6], () => {
+    drum(batch, ['#4a3a28', 'boards'], [0.27, 0.3, 0.85], 10, [x, 0, z])
+    for (const y of [0.2, 0.7]) drum(batch, ['#3a3a38', 'metal'], [0.31, 0.31, 0.04], 10, [x, y, z])
+  })
+  frameObstacleCircle(batch, world, x, z, 0.31)
 }

@@ -44,10 +44,10 @@ const MODELS: Record<string, [string, ModelInfo][]> = {
   outils: [['outils', r(0.25)], ['chevalet', r(0.5)], ['meule', r(0.45)]],
   seau: [['seaux', r(0.3)], ['bidons à lait', r(0.45)]],
   épouvantail: [['épouvantail', r(0.15)]],
-  potager: [['potager', { low: true, ...walls(4) }]],
+  potager: [['potager', { low: true, ...walls(10) }]],
   latrines: [['latrines', box(1.3, 1.3)]],
   poulailler: [['poulailler', { ...box(1.7, 1.15), low: true, ...walls(3) }]],
-  cage: [['cage', walls(3)], ['cage', walls(4)]],
+  cage: [['cage', walls(5)], ['cage', walls(4)]],
   totem: [['totem', r(0.3)]],
   pilori: [['pilori', box(2, 1.4)]],
   séchoir: [['séchoir à peaux', box(2.8, 0.4)], ['gibier pendu', r(0.4)]],
@@ -58,7 +58,7 @@ const MODELS: Record<string, [string, ModelInfo][]> = {
   'boîte aux lettres': new Array(4).fill(['boîte aux lettres', r(0.15)]),
   chaise: [['chaise berçante', r(0.35)], ['chaise renversée', r(0.35)]],
   lanterne: [['lanterne sur crosse', r(0.1)]],
-  bougies: [['bougies', { r: 0, light: { y: 0.6, z: 0, color: '#ffb060', power: 0.9, kind: 'bougie', prio: 0 } }]],
+  bougies: new Array(2).fill(['bougies', { r: 0, light: { y: 0.6, z: 0, color: '#ffb060', power: 0.9, kind: 'bougie', prio: 0 } }]),
   'autel de route': [['autel de route', r(0.25)]],
   indice: [['vélo couché', r(0.35)], ['laine aux barbelés', r(0)], ['laisse', r(0)]],
 }
@@ -94,7 +94,7 @@ test.each(VARIANTS)('$kind $variant is its model, the same twice', ({ kind, vari
 
 test('no two variants are alike, and none depends on which was built first', async () => {
   const first = VARIANTS.map(({ kind, variant }) => fingerprint(build(kind, variant)))
-  expect(new Set(first.map(meshes => meshes[0].sum)).size).toBe(52)
+  expect(new Set(first.map(meshes => meshes[0].sum)).size).toBe(53)
   vi.resetModules()
   const fresh = (await import('.')).BRIC_MODELS
   expect(

@@ -56,7 +56,7 @@ export const BRIC_MODELS: FinalModels = {
   'prop/boîte aux lettres': variants(4, buildMailbox),
   'prop/chaise': variants(2, buildYardChair),
   'prop/lanterne': buildCrookLantern,
-  'prop/bougies': buildCandleCluster,
+  'prop/bougies': variants(2, buildCandleCluster),
   'prop/autel de route': buildRoadsideShrine,
   'prop/indice': variants(3, buildClue),
 }

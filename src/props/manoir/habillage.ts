@@ -6,14 +6,13 @@ import { pointInPolygon } from '../../shared/maths'
 import { type Generator, hashStr, xorshift } from '../../shared/random'
 import type { InteriorFloor, MapItem, MapWorld } from '../../world/types'
 import { hangRags } from '../chiffons'
-import { FLOOR_UV_SCALE } from '../manoir-tex'
 import { Decor } from './decor'
 import { surveyWall } from './decoupes'
-import { flatWithHoles } from './formes'
 import { MANOR_MATERIALS } from './matieres'
 import { dressWall } from './parois'
 import { addCeiling } from './plafond'
 import { cleanPolygon, insetCorners, roomEdges, wallSegments } from './plan'
+import { layFloor } from './sol'
 import { MANOR_DIMENSIONS, roomStyle } from './style'
 import type { Dressing } from './types'
 
@@ -37,7 +36,14 @@ export function roomDress(world: MapWorld, room: MapItem, floor: InteriorFloor):
     random: roomRandom(room.id), decor: new Decor(), drapes: [], hangLater: [],
   }
 
-  layFloor(dressing)
+  const wells = world.stairs.filter(
+    ({ holeFloor, x, y }) => holeFloor === floor.id && pointInPolygon(polygon, x, y),
+  )
+  layFloor(
+    dressing,
+    corners,
+    wells.map(well => well.corners),
+  )
   addCeiling(dressing)
   for (const [index, edge] of edges.entries()) {
     const [corner, next] = [corners[index], corners[(index + 1) % corners.length]]
@@ -55,13 +61,4 @@ export function roomDress(world: MapWorld, room: MapItem, floor: InteriorFloor):
 /** The ceiling draws from it first, then wall after wall. */
 export function roomRandom(text: string): Generator {
   return xorshift(hashStr(text))
-}
-
-function layFloor({ world, floor, style, polygon, corners, decor, e }: Dressing): void {
-  const wells = world.stairs.filter(
-    ({ holeFloor, x, y }) => holeFloor === floor.id && pointInPolygon(polygon, x, y),
-  )
-  const holes = wells.map(well => well.corners)
-  const sheet = flatWithHoles(corners, holes, e + 0.004, 'up', FLOOR_UV_SCALE[style.floor])
-  decor.bake(sheet, MANOR_MATERIALS.floor(style.floor), [e - 1, e + 1], 0.9, 3)
 }

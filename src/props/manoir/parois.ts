@@ -1,15 +1,19 @@
 // One wall of a room, from the skirting to the cornice, with the casings of its doors and windows.
 
 import type { Material } from 'three'
+import type { Point2 } from '../../world/types'
 import { freeWallRects } from './decoupes'
-import { wallBox, wallPanel } from './formes'
+import { wallBox, wallPanel, wallPoint } from './formes'
 import { MANOR_MATERIALS as M } from './matieres'
 import { addCornerCobweb, addDrapes, addSconces } from './ornements'
+import { layFloor } from './sol'
 import { DEFAULT_TONE, MANOR_DIMENSIONS as SIZE } from './style'
 import type { Dressing, Wall, WallCut } from './types'
 
 /** Doors wider than this get a cornice of their own. */
 const GRAND_DOOR = 1.6
+/** Boards in a doorway, and how far they stand out of the wall: a shut leaf leaves 6 mm. */
+const LINING = { thick: 0.012, proud: 0.004 }
 
 export function dressWall(dressing: Dressing, wall: Wall): void {
   const { style, random } = dressing
@@ -17,6 +21,7 @@ export function dressWall(dressing: Dressing, wall: Wall): void {
   for (const cut of wall.cuts) {
     if (!cut.opening || cut.u1 < 0 || cut.u0 > wall.length) continue
     addCasing(dressing, wall, cut)
+    if (cut.opening.door) lineDoorway(dressing, wall, cut)
     if (!cut.opening.door && style.drape) addDrapes(dressing, wall, cut, style.drape)
   }
   if (!style.noSconce) addSconces(dressing, wall)
@@ -84,4 +89,23 @@ function addCasing({ style, decor, e, H }: Dressing, wall: Wall, { u0, u1, y0, y
   board(left, right, y1, y1 + 0.14, 0.06, 12, 0.7)
   if (!door) board(left, right, foot, y0, 0.14, 14)
   else if ((item.width ?? 0) > GRAND_DOOR) board(u0 - 0.192, u1 + 0.192, y1 + 0.14, y1 + 0.26, 0.12, 13)
+}
+
+/** The wall's depth, up to its middle, where the next room's lining begins. */
+function lineDoorway(dressing: Dressing, wall: Wall, { u0, u1, y0, y1, opening }: WallCut): void {
+  const { style, decor, e, H } = dressing
+  const { thick, proud } = LINING
+  const trim = M.trim(style.tone ?? DEFAULT_TONE)
+  const board = (from: number, to: number, low: number, high: number) =>
+    decor.bake(wallBox(wall, from, to, e + low, e + high, -wall.off, wall.off), trim, [e, e + H], 0.6, 15)
+  board(u0 + proud - thick, u0 + proud, y0, y1)
+  board(u1 - proud, u1 - proud + thick, y0, y1)
+  board(u0, u1, y1 - proud, y1 - proud + thick)
+  if (opening!.item.kind !== 'arche' || opening!.dy) return
+  // an arch has no sill: the floors of both rooms meet in it
+  const corner = (u: number, v: number): Point2 => {
+    const { x, z } = wallPoint(wall, u, v, 0)
+    return [x, z]
+  }
+  layFloor(dressing, [corner(u0, 0), corner(u1, 0), corner(u1, -wall.off), corner(u0, -wall.off)])
 }

@@ -40,7 +40,7 @@ export const FURNITURE_MODELS: FinalModels = {
   ...forward('seau'),
   ...forward('outils'),
   ...forward('bidons'),
-  ...forward('bougies', 'bougies', build => () => stacked(build({}))),
+  ...forward('bougies', 'bougies', build => ask => stacked(build(ask))),
 }
 
 export const INTERIOR_MODELS: FinalModels = { ...FURNITURE_MODELS, ...CELLAR_MODELS }

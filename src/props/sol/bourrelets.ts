@@ -12,6 +12,7 @@ import { clamp, lerp, mod, TAU } from '../../shared/maths'
 import { type Generator, rngOf } from '../../shared/random'
 import { placementMatrix } from '../../world/geo'
 import { applyRetroSnap } from '../../world/render/snap'
+import { addSolid } from '../../world/scene/solids'
 import { fbm } from '../../world/textures/tex'
 import { churnTex, groundTex } from '../../world/textures/textures'
 import type { MapWorld, SoilRim } from '../../world/types'
@@ -29,6 +30,8 @@ import { GROUND_REPEAT, gridIndex } from './terrain'
 
 const DECAL = { rings: 5, sides: 18, lift: 0.035 }
 const SECTORS = 24
+/** Clods that are scaled by more stand in one's way. */
+const KNEE_HIGH = 1.6
 /** From the thing's foot outwards: factors on the footprint's radius, the mound's width and its height. */
 const CROSS_SECTION = [
   [0.88, 0, 0.75],
@@ -132,12 +135,9 @@ function throwClods(world: MapWorld, [cx, cz, radius]: SoilRim, random: Generato
     const [yaw, flatness] = [random() * 6.28, 0.7 + random() * 0.6]
     const [x, z] = [cx + Math.cos(angle) * distance, cz + Math.sin(angle) * distance]
     const placement = placementMatrix(x, world.heightAt(x, z), z, yaw, size, size * flatness, size)
-    world.placeModel(
-      { id: null },
-      passModel('motte', buildClod),
-      placement,
-      reddened(brightness, red(x, z), 0.5),
-    )
+    const clod = passModel('motte', buildClod)
+    world.placeModel({ id: null }, clod, placement, reddened(brightness, red(x, z), 0.5))
+    if (size * flatness > KNEE_HIGH) addSolid(world, clod, placement)
   }
 }
 

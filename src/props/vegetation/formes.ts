@@ -167,13 +167,22 @@ export function rootFlares(rb: number, seed: number, n = 5, reach = 1): BufferGe
   })
 }
 
-/** Lays a standing tree down along +z; what stood below `cut` is squashed onto the break, each part on its own plane. */
+/** How far the branches over a lying trunk still stand up. */
+const SAGGED = 0.6
+
+/**
+ * Lays a standing tree down along +z, the trunk first among its parts: its butt at `lift`, its top on the ground. What
+ * stood below `cut` is squashed onto the break, each part on its own plane.
+ */
 export function toppleParts(parts: Part[], cut: number, lift: number, z0 = 0.4): Part[] {
+  const trunk = parts[0].geo
+  trunk.computeBoundingBox()
+  const slope = lift / (trunk.boundingBox!.max.y - cut)
   for (const [k, { geo }] of parts.entries()) {
-    geo
-      .translate(0, -cut, 0)
-      .rotateX(Math.PI / 2)
-      .translate(0, lift, z0)
+    displaceVertices(geo.translate(0, -cut, 0).rotateX(Math.PI / 2), v => {
+      if (k > 0 && v.y > 0) v.y *= SAGGED
+      v.y += lift - slope * Math.max(0, v.z)
+    }).translate(0, 0, z0)
     if (cut > 0) displaceVertices(geo, v => v.setZ(Math.max(v.z, z0 + 1e-3 * k)))
     geo.computeVertexNormals()
   }

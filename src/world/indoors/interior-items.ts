@@ -1,5 +1,5 @@
 // The rooms of a house with their floors and ceiling lights, its furniture, and the zones marked on its floors.
-
+import type { Matrix4, Object3D } from 'three'
 import { DEGREES } from '../../shared/maths'
 import { catalogPlacement, centroid, placementMatrix, pointInPolygon } from '../geo'
 import { catalogModel, renderMode } from '../models/catalog'
@@ -9,6 +9,7 @@ import { cachedSketch } from '../models/sketch'
 import { ZONE_COLOURS } from '../outdoors/ext-areas'
 import { outlineLine } from '../outdoors/terrain'
 import { FINAL_HOOKS, SERVICES } from '../registre'
+import { closeFurniture } from '../scene/solids'
 import type { InteriorFloor, MapItem, MapWorld, ModelInfo, ModelLight } from '../types'
 import { ceilingOver } from './rooms'
 
@@ -79,7 +80,7 @@ export function addFurnishing(world: MapWorld, item: MapItem): void {
   const floor = world.floorOf(item)
   const { elevation, id } = floor
   const yaw = -(item.rot ?? 0) * DEGREES
-  const model = catalogModel(forLowRooms(item, floor))
+  const model = catalogModel(forLowRooms(forFurniture(world, item), floor))
   const info = model?.root.userData.info as ModelInfo | undefined
   let base = (info?.stack ? world.furnTop(item) : null) ?? elevation
   if (info?.hang && renderMode() === 'final') base += SERVICES.hangHeight(world, item, info.hang)
@@ -90,9 +91,12 @@ export function addFurnishing(world: MapWorld, item: MapItem): void {
   }
 
   let footprint: Footprint | null
+  let root: Object3D
+  let placement: Matrix4
   if (model) {
-    const placement = catalogPlacement(model.entry, item.x, base, item.y, yaw)
-    world.placeModel(item, model.root, placement)
+    root = model.root
+    placement = catalogPlacement(model.entry, item.x, base, item.y, yaw)
+    world.placeModel(item, root, placement)
     if (info?.fire) FINAL_HOOKS.fire?.(world, item, info, placement)
     if (info?.mirror) FINAL_HOOKS.mirror?.(world, item, info.mirror, placement)
     if (info?.chaine) FINAL_HOOKS.chaineLustre?.(world, item, info.chaine, placement)
@@ -102,7 +106,9 @@ export function addFurnishing(world: MapWorld, item: MapItem): void {
   } else {
     const kind = item.kind ?? ''
     const sketch = cachedSketch(`furniture/${kind}`, batch => addFurniture(batch, kind))
-    world.placeModel(item, sketch.group, placementMatrix(item.x, elevation, item.y, yaw))
+    root = sketch.group
+    placement = placementMatrix(item.x, elevation, item.y, yaw)
+    world.placeModel(item, root, placement)
     const { w, d, h } = sketch.info
     footprint = w && d ? { w, d, h } : null
   }
@@ -115,8 +121,7 @@ export function addFurnishing(world: MapWorld, item: MapItem): void {
   if (footprint && !info?.flat && !info?.wall && !info?.stack) {
     const { w, d } = footprint
     world.furn.push({ o: item, floor: id, w, d, top: elevation + height })
-    if (info?.r && !info.box) world.obstacles.circle(item.x, item.y, info.r, id)
-    else world.obstacles.rect(item.x, item.y, w, d, -yaw, id, 0.02, false, true)
+    closeFurniture(world, root, placement, id)
   }
   if (item.name) {
     const y = elevation + Math.max(1.2, height + 0.4)
@@ -133,6 +138,11 @@ export function addInteriorZone(world: MapWorld, item: MapItem): void {
   world.add(outlineLine(world, pts, 0.04, color, true, elevation), item, false)
   const [x, z] = centroid(pts)
   world.label(item.name || item.kind || '', x, elevation + 0.6, z, { max: 20, cls: 'zone', floor: id })
+}
+
+/** Candles that stand on a dresser or a crate are few, and close together. */
+function forFurniture(world: MapWorld, item: MapItem): MapItem {
+  return item.kind === 'bougies' && world.furnTop(item) !== null ? { ...item, variant: 1 } : item
 }
 
 function forLowRooms(item: MapItem, { height }: InteriorFloor): MapItem {

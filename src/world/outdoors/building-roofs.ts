@@ -7,11 +7,13 @@ import {
   type ColorRepresentation,
   ExtrudeGeometry,
   Float32BufferAttribute,
+  Mesh,
   Shape,
   Vector2,
   Vector3,
 } from 'three'
-import type { BatchBuilder } from '../types'
+import { placementMatrix } from '../geo'
+import type { BatchBuilder, Triple } from '../types'
 import { WALL_THICKNESS } from './building-walls'
 
 const EAVES = 0.35
@@ -39,6 +41,8 @@ interface Roof {
   roofColor: Color
   wallColor: Color
   random: () => number
+  /** What of it stands or lies in one's way, as it lies on the map. */
+  inTheWay: Mesh[]
 }
 
 /** Answers the height of its top. */
@@ -54,8 +58,9 @@ export function buildingRoof(
   random: () => number,
   kind: string,
   ruined = false,
+  inTheWay: Mesh[] = [],
 ): number {
-  const roof: Roof = { batch, length, depth, height, look, roofColor, wallColor, random }
+  const roof: Roof = { batch, length, depth, height, look, roofColor, wallColor, random, inTheWay }
   switch (type) {
     case 'plat':
       return flat(roof, kind === 'magasin', ruined)
@@ -75,7 +80,7 @@ export function buildingRoof(
 function flat(roof: Roof, shop: boolean, ruined: boolean): number {
   const { batch, length, depth, height, look, wallColor } = roof
   if (ruined) {
-    batch.put(BOX, '#3a3836', 'concrete', 0, 0.4, 0, 0.25, 0.3, 0.12, 0.7 * length, 0.25, 0.6 * depth)
+    block(roof, '#3a3836', 'concrete', [0, 0.4, 0], [0.25, 0.3, 0.12], [0.7 * length, 0.25, 0.6 * depth])
     if (shop) drawPosts(roof, [1], TIMBER)
   } else {
     batch.box(length + 0.3, 0.25, depth + 0.3, 0, height, 0, '#3a3836', 'concrete')
@@ -165,13 +170,13 @@ function hipped({ batch, length, depth, height, look, roofColor }: Roof): number
 
 /** Half of the roof lies in the house, the other half has a hole. */
 function fallenIn(roof: Roof): number {
-  const { batch, length: L, depth: D, height: H, look, roofColor } = roof
+  const { length: L, depth: D, height: H, look, roofColor } = roof
   const ridge = ridgeOf(roof)
   roofPlane(roof, -1, -L / 2 - EAVES, -0.12 * L)
   roofPlane(roof, -1, 0.18 * L, L / 2 + EAVES)
   drawGable(roof, -1, 0.8 * (ridge - H), D)
-  const panel = (x: number, y: number, z: number, turn: [number, number, number], w: number, d: number) =>
-    batch.put(BOX, roofColor, look.roof, x, y, z, ...turn, w, SHEET, d)
+  const panel = (x: number, y: number, z: number, turn: Triple, w: number, d: number) =>
+    block(roof, roofColor, look.roof, [x, y, z], turn, [w, SHEET, d])
   panel(0.12 * L, 0.45 * H, 0.2 * D, [0.9, 0.2, 0.25], 0.45 * L, 0.9 * (D / 2 + EAVES))
   panel(-0.25 * L, 0.4, 0.15 * D, [0.25, -0.3, 0.1], 0.3 * L, 0.35 * D)
   drawPosts(roof, [1, -1], TIMBER)
@@ -223,18 +228,32 @@ function gable(
   batch.put(wall, color, kind, x - WALL_THICKNESS / 2, y, 0, 0, Math.PI / 2)
 }
 
+function block(
+  { batch, inTheWay }: Roof,
+  color: ColorRepresentation,
+  kind: string,
+  centre: Triple,
+  [rx, ry, rz]: Triple,
+  size: Triple,
+): void {
+  batch.put(BOX, color, kind, ...centre, rx, ry, rz, ...size)
+  const lies = placementMatrix(...centre, ry, 1, 1, 1, rx, rz).premultiply(batch.top)
+  inTheWay.push(new Mesh(new BoxGeometry(...size).applyMatrix4(lies)))
+}
+
 const _foot = new Vector3()
 const _head = new Vector3()
 
 /** The frame inside the long walls: it still carries the roof where the wall under it is gone. */
-function drawPosts({ batch, length, depth, height }: Roof, sides: readonly number[], color: string): void {
+function drawPosts(roof: Roof, sides: readonly number[], color: string): void {
+  const { batch, length, depth, height } = roof
   const bays = Math.max(1, Math.round(length / 3.5))
   for (const side of sides) {
     const z = (side * depth) / 2
     batch.box(length, 0.16, 0.16, 0, height - 0.16, z, color, 'wood')
     for (let k = 0; k <= bays; k++) {
       const x = (length - 0.16) * (k / bays - 0.5)
-      batch.box(0.16, height - 0.16, 0.16, x, 0, z, color, 'wood')
+      block(roof, color, 'wood', [x, height / 2 - 0.08, z], [0, 0, 0], [0.16, height - 0.16, 0.16])
     }
   }
   if (sides.length < 2) return

@@ -1,12 +1,13 @@
 // Buildings of an exterior map: a model, the finished house of a family, or the blockout drawn here. Whatever the
 // look, a building takes the doors that stand on its walls, stops who walks into it, and can be entered.
 
-import { Color, type ColorRepresentation } from 'three'
+import { Color, type ColorRepresentation, Matrix4, type Mesh } from 'three'
 import { DEGREES } from '../../shared/maths'
 import { hashStr, rng } from '../../shared/random'
 import { fitModelToBox, fromBuildingLocal, rectCorners, toBuildingLocal } from '../geo'
 import { catalogModel, renderMode } from '../models/catalog'
 import { FINAL_HOOKS } from '../registre'
+import { addSolid } from '../scene/solids'
 import type { BatchBuilder, BuildingCondition, BuildingDoorSpot, MapItem, MapWorld, Point2 } from '../types'
 import { buildingRoof } from './building-roofs'
 import { buildingDoorway, buildingWalls, type WallStretch } from './building-walls'
@@ -80,8 +81,9 @@ interface Site {
   roofColor: Color
   doors: BuildingDoorSpot[]
   random: () => number
-  /** What the blockout has drawn. */
+  /** What the blockout has drawn: its walls, and what stands or lies between them. */
   walls: WallStretch[]
+  inTheWay: Mesh[]
   /** Metres from the floor down to the ground before a door. */
   drop(spot: BuildingDoorSpot): number
 }
@@ -127,22 +129,31 @@ export function addBuilding(world: MapWorld, item: MapItem): void {
   const name = item.name || item.kind || ''
   for (const spot of doors) {
     const [x, z] = fromBuildingLocal(item, spot.lx + 1.3 * spot.nx, spot.lz + 1.3 * spot.nz)
+    const leaf = fromBuildingLocal(item, spot.lx, spot.lz)
     const out: Point2 = fromBuildingLocal({ x: 0, y: 0, rot: item.rot }, spot.nx, spot.nz)
     const to = spot.item?.to || item.interior || null
-    world.doors.push({ item: spot.item ?? null, building: item, to, x, z, out, name })
+    world.doors.push({ item: spot.item ?? null, building: item, to, x, z, leaf, out, name })
   }
   const sub = item.interior ? 'intérieur — clic pour entrer' : ''
   world.label(name, item.x, floor + top + 1.2, item.y, { sub, max: 140, cls: 'building' })
 }
 
 /** One bumps into the walls that are drawn, and walks into a ruin where they are gone and the floor is low enough. */
-function closeWalls(world: MapWorld, { item, w, d, floor, walls, cond }: Site): void {
+function closeWalls(world: MapWorld, { item, w, d, floor, walls, inTheWay, cond, doors }: Site): void {
   for (const { a, b, height } of walls) {
     const climb = floor - Math.min(world.heightAt(a.x, a.z), world.heightAt(b.x, b.z))
     if (height || climb > STEP_UP)
       world.obstacles.seg(a.x, a.z, b.x, b.z, 0.12, '*', null, height > EYE_LEVEL)
   }
   if (!cond.ruin) return
+  for (const block of inTheWay) addSolid(world, block, new Matrix4())
+  // a door may be all that is left of its wall
+  for (const { lx, lz, nx, nz, width } of doors) {
+    const [a, b] = [-1, 1].map(side =>
+      fromBuildingLocal(item, lx + (side * nz * width) / 2, lz + (side * nx * width) / 2),
+    )
+    world.obstacles.seg(...a, ...b, 0.12)
+  }
   const boards = floor + 0.07
   const reach = (w + d) / 2
   world.decks ??= []
@@ -177,6 +188,7 @@ function survey(world: MapWorld, item: MapItem): Site {
     doors: claimDoors(world, item, w, d),
     random: rng(hashStr(item.id)),
     walls: [],
+    inTheWay: [],
     drop: ({ lx, lz, nx, nz }) =>
       floor - world.heightAt(...fromBuildingLocal(item, lx + 0.9 * nx, lz + 0.9 * nz)),
   }
@@ -259,6 +271,7 @@ function drawBuilding(batch: BatchBuilder, site: Site): number {
       random,
       kind,
       cond.ruin,
+      site.inTheWay,
     )
     top = Math.max(top, roofTop)
   })

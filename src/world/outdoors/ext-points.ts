@@ -1,7 +1,6 @@
 // What stands on the ground of an exterior, besides trees: bushes, rocks, and props with their lamps, fires and
 // wheels. Handlers of the exterior table.
 import type { Matrix4 } from 'three'
-import { remembered } from '../../shared/kept'
 import { DEGREES, TAU } from '../../shared/maths'
 import { hashStr, rng, rngOf } from '../../shared/random'
 import { catalogPlacement, placementMatrix } from '../geo'
@@ -10,8 +9,9 @@ import { addRock, bushGeometry } from '../models/figures'
 import { addProp } from '../models/figures-props'
 import { cachedSketch, sketchMesh } from '../models/sketch'
 import { FINAL_HOOKS } from '../registre'
+import { addSolid } from '../scene/solids'
 import type { CatalogModel, MapItem, MapWorld, ModelInfo, ScatterSpec } from '../types'
-import { bodyOutline, boxPlacement, radialProfile, wheeledPlacement } from './placement'
+import { boxPlacement, radialProfile, wheeledPlacement } from './placement'
 import { surfaceAt } from './roads'
 import { redTint } from './trees'
 
@@ -49,7 +49,7 @@ export function rockHandler(world: MapWorld, item: MapItem): void {
     ? catalogPlacement(model.entry, x, base, z, yaw, scale)
     : placementMatrix(x, base - 0.15, z, yaw, scale)
   world.placeModel(item, root, M)
-  world.obstacles.circle(x, z, radius * scale * 0.85)
+  addSolid(world, root, M)
   if (renderMode() === 'final' && FINAL_HOOKS.soilRim) {
     FINAL_HOOKS.soilRim(world, x, z, radius * scale * 1.3, radialProfile(world, root, M, x, z))
   }
@@ -141,11 +141,6 @@ function placeDescribed(
   if (info.burnt) FINAL_HOOKS.scorch?.(world, item, info, M)
   if (info.fire) FINAL_HOOKS.fire?.(world, item, info, M)
 
-  if (info.box) {
-    const [w, d] = info.box
-    const angle = (item.rot ?? 0) * DEGREES
-    world.obstacles.rect(x, z, w * scale, d * scale, angle, '*', 0.05, false, true)
-  }
   for (const [x1, z1, x2, z2] of info.segs ?? []) {
     const a = M.elements
     const at = (lx: number, lz: number) =>
@@ -153,35 +148,13 @@ function placeDescribed(
     world.obstacles.seg(...at(x1, z1), ...at(x2, z2), 0.12, '*', null, !info.low)
   }
 
-  const light = info.light && { ...info.light, y: info.light.y * scale }
-  const r = info.r && roundObstacle(world, item, model, info, M, base, scale)
-  return { ...info, r, light }
-}
-
-/** Follows a thing's outline with small circles, and answers the radius of its core: none for what lies flat. */
-function roundObstacle(
-  world: MapWorld,
-  { x, y: z, variant }: MapItem,
-  { root, size, entry }: CatalogModel,
-  info: ModelInfo,
-  M: Matrix4,
-  base: number,
-  scale: number,
-): number {
-  const radius = info.r! * scale
+  if (info.r || info.box) addSolid(world, root, M)
   if (info.rim) {
-    const rim = radius * (info.notches ? 1.25 : 2.1)
-    FINAL_HOOKS.soilRim?.(world, x, z, rim, radialProfile(world, root, M, x, z), base + size.y * scale)
+    const rim = info.r! * scale * (info.notches ? 1.25 : 2.1)
+    const top = base + model.size.y * scale
+    FINAL_HOOKS.soilRim?.(world, x, z, rim, radialProfile(world, root, M, x, z), top)
   }
-  const place = ['pourtour', entry.key, variant, ...M.elements].join(' ')
-  const outline = remembered(place, () => bodyOutline(world, root, M, x, z))
-  outline.forEach((reach, i) => {
-    if (!reach) return
-    const angle = (TAU * (i + 0.5)) / outline.length
-    const r = Math.max(0.15, 0.3 * reach)
-    world.obstacles.circle(x + Math.cos(angle) * (reach - r), z + Math.sin(angle) * (reach - r), r)
-  })
-  return 0.75 * Math.min(...outline)
+  return { ...info, r: 0, light: info.light && { ...info.light, y: info.light.y * scale } }
 }
 
 /** How near debris may lie to what else stands there; 1.1 for any other kind. */
@@ -219,7 +192,9 @@ export function scatterAround(world: MapWorld, item: MapItem, spec: ScatterSpec,
       const yaw = random() * 6.28
       const pitch = (random() - 0.5) * 0.6
       const roll = (random() - 0.5) * 0.6
-      world.placeModel(item, model.root, placementMatrix(x, y, z, yaw, size, size, size, pitch, roll))
+      const M = placementMatrix(x, y, z, yaw, size, size, size, pitch, roll)
+      world.placeModel(item, model.root, M)
+      addSolid(world, model.root, M)
       break
     }
   }

@@ -1,7 +1,7 @@
-// How props stand on uneven ground: vehicles on their four wheels, crates on their lowest corner; and the outlines
-// of a model where it meets the ground, and where one bumps into it.
+// How props stand on uneven ground: vehicles on their four wheels, crates on their lowest corner; and the outline
+// of a model where it meets the ground.
 import { type Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
-import { angleDelta, clamp, DEGREES, lerp, mod, TAU } from '../../shared/maths'
+import { clamp, DEGREES, mod, TAU } from '../../shared/maths'
 import { PROP_TILT_MAX, placementMatrix } from '../geo'
 import type { CatalogEntry, MapWorld, ModelInfo } from '../types'
 import { surfaceAt } from './roads'
@@ -111,80 +111,7 @@ export function radialProfile(
   return radii
 }
 
-/** Metres above the ground between which a body bumps into things: over what lies flat, and up to its head. */
-const BODY_BAND = { low: 0.25, high: 2.1 }
-
-/**
- * What one bumps into: how far a placed model reaches from (cx, cz) at the height of a body, along the middle of each
- * sector of the compass. 0 where it doesn't.
- */
-export function bodyOutline(
-  world: MapWorld,
-  model: Object3D,
-  placement: Matrix4,
-  cx: number,
-  cz: number,
-  sectors = 24,
-): number[] {
-  const reaches: number[] = new Array(sectors).fill(0)
-  for (const mesh of meshesOf(model)) {
-    _whole.multiplyMatrices(placement, mesh.matrixWorld)
-    const { index, attributes } = mesh.geometry
-    const { position } = attributes
-    const points: BandPoint[] = []
-    for (let i = 0; i < position.count; i++) {
-      const { x, y, z } = _vertex.fromBufferAttribute(position, i).applyMatrix4(_whole)
-      points.push([x - cx, z - cz, y - surfaceAt(world, x, z)])
-    }
-    const corner = (i: number) => points[index ? index.getX(i) : i]
-    const count = index?.count ?? position.count
-    for (let i = 0; i + 2 < count; i += 3) {
-      const cut = withinBand([corner(i), corner(i + 1), corner(i + 2)])
-      for (const [k, point] of cut.entries()) extend(reaches, point, cut[(k + 1) % cut.length])
-    }
-  }
-  return reaches
-}
-
-/** x and z from the middle, and the height above the ground. */
-type BandPoint = readonly [x: number, z: number, height: number]
-
-function withinBand(triangle: BandPoint[]): BandPoint[] {
-  const { low, high } = BODY_BAND
-  const [a, b, c] = triangle.map(([, , height]) => height)
-  if (Math.max(a, b, c) < low || Math.min(a, b, c) > high) return []
-  if (Math.min(a, b, c) >= low && Math.max(a, b, c) <= high) return triangle
-  return clipped(clipped(triangle, low, 1), high, -1)
-}
-
-/** The part of a polygon above a height, or with −1 below it. */
-function clipped(polygon: BandPoint[], limit: number, way: number): BandPoint[] {
-  return polygon.flatMap((from, k) => {
-    const to = polygon[(k + 1) % polygon.length]
-    const [before, after] = [way * (from[2] - limit), way * (to[2] - limit)]
-    const kept = before >= 0 ? [from] : []
-    if (before >= 0 === after >= 0) return kept
-    const t = before / (before - after)
-    return [...kept, [lerp(from[0], to[0], t), lerp(from[1], to[1], t), limit]]
-  })
-}
-
-/** Where the rays through the sectors' middles meet the line from `a` to `b`. */
-function extend(reaches: number[], [ax, az]: BandPoint, [bx, bz]: BandPoint): void {
-  const width = TAU / reaches.length
-  const from = Math.atan2(az, ax)
-  const turn = angleDelta(from, Math.atan2(bz, bx))
-  const [first, last] = turn < 0 ? [from + turn, from] : [from, from + turn]
-  for (let k = Math.ceil(first / width - 0.5); k <= last / width - 0.5; k++) {
-    const [ux, uz] = [Math.cos((k + 0.5) * width), Math.sin((k + 0.5) * width)]
-    const across = ux * (bz - az) - uz * (bx - ax)
-    const far = Math.abs(across) < 1e-9 ? Math.hypot(ax, az) : (ax * (bz - az) - az * (bx - ax)) / across
-    const sector = mod(k, reaches.length)
-    reaches[sector] = Math.max(reaches[sector], far)
-  }
-}
-
-function meshesOf(model: Object3D): Mesh[] {
+export function meshesOf(model: Object3D): Mesh[] {
   const meshes: Mesh[] = []
   model.updateMatrixWorld()
   model.traverse(object => {

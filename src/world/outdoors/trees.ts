@@ -1,7 +1,7 @@
 // Trees: those of the forests, and those that stand alone, lean, lie across the road or are in splinters.
 
-import { type Matrix4, Quaternion, Vector3 } from 'three'
-import { clamp, DEGREES, TAU } from '../../shared/maths'
+import { Matrix4, Quaternion, Vector3 } from 'three'
+import { clamp, DEGREES, lerp, TAU } from '../../shared/maths'
 import { hashStr, rng } from '../../shared/random'
 import { UP } from '../../shared/space'
 import { catalogPlacement, FENCE_JUMP_MAX, placementMatrix } from '../geo'
@@ -56,8 +56,17 @@ export function placeTree(
     return null
   }
   const M = catalogPlacement(model.entry, x, y, z, yaw, scale)
+  const lies = model.final && model.root.userData.info?.fut
+  if (lies) M.multiply(_slope.makeRotationX(slopeAhead(world, x, z, Math.sin(yaw), Math.cos(yaw))))
   world.placeModel(item, model.root, M, model.final ? redTint(world, x, z, tint) : 1)
   return { model, M }
+}
+
+const _slope = new Matrix4()
+
+/** The pitch of what lies from a point towards (dx, dz), as far as a trunk reaches. */
+function slopeAhead({ heightAt }: MapWorld, x: number, z: number, dx: number, dz: number): number {
+  return -Math.atan2(heightAt(x + dx * TRUNK, z + dz * TRUNK) - heightAt(x, z), TRUNK)
 }
 
 /** What grows near the meteorite turns red. */
@@ -67,6 +76,10 @@ export function redTint(world: MapWorld, x: number, z: number, tint = 1): Tint {
   return [tint * (1 + 0.55 * red), tint * (1 - 0.5 * red), tint * (1 - 0.55 * red)]
 }
 
+/** Metres: the lower end of a trunk stops nobody. */
+const STEPPED_OVER = 0.35
+/** About the length of a fallen trunk. */
+const TRUNK = 9
 const _node = new Vector3()
 const _axis = new Vector3()
 
@@ -80,20 +93,21 @@ export function fallenColliders(world: MapWorld, item: MapItem, placed: PlacedTr
     const p = _node.set(x, y, z).applyMatrix4(M)
     return { x: p.x, y: p.y, z: p.z, r: radius * k, ground: world.heightAt(p.x, p.z) }
   })
-  const top = Math.max(...nodes.map(({ y, r, ground }) => y + r - ground))
+  const top = Math.max(...nodes.map(height))
   const tag = top <= FENCE_JUMP_MAX ? `saut:${item.id}` : null
 
   const obs: ColliderSegment[] = []
-  const clearance = ({ y, r, ground }: (typeof nodes)[number]) => y - r - ground
-  for (let i = 1; i < nodes.length; i++) {
-    const a = nodes[i - 1]
-    const b = nodes[i]
+  const clearance = ({ y, r, ground }: TrunkNode) => y - r - ground
+  const inTheWay = withoutLowEnd(nodes)
+  for (let i = 1; i < inTheWay.length; i++) {
+    const a = inTheWay[i - 1]
+    const b = inTheWay[i]
     if (Math.min(clearance(a), clearance(b)) > 1.9) continue
     obs.push(world.obstacles.seg(a.x, a.z, b.x, b.z, Math.max(0.08, (a.r + b.r) / 2), '*', tag))
   }
   if (tag) {
     const a = nodes[0]
-    const b = nodes[nodes.length - 1]
+    const b = inTheWay.at(-1)!
     world.jumps ??= []
     world.jumps.push({ ax: a.x, az: a.z, bx: b.x, bz: b.z, r: Math.max(...nodes.map(n => n.r)), top, tag })
   }
@@ -105,6 +119,27 @@ export function fallenColliders(world: MapWorld, item: MapItem, placed: PlacedTr
   }
   world.futs ??= []
   world.futs.push({ id: item.id, pts: nodes.map(({ x, y, z, r }) => ({ x, y, z, r })), obs, tag })
+}
+
+interface TrunkNode {
+  x: number
+  y: number
+  z: number
+  r: number
+  ground: number
+}
+
+const height = ({ y, r, ground }: TrunkNode) => y + r - ground
+
+/** A trunk up to where one steps over it. */
+function withoutLowEnd(nodes: readonly TrunkNode[]): readonly TrunkNode[] {
+  const last = nodes.findLastIndex(node => height(node) >= STEPPED_OVER)
+  if (last < 1 || last === nodes.length - 1) return nodes
+  const [a, b] = [nodes[last], nodes[last + 1]]
+  const t = (height(a) - STEPPED_OVER) / (height(a) - height(b))
+  const at = (key: keyof TrunkNode) => lerp(a[key], b[key], t)
+  const end = { x: at('x'), y: at('y'), z: at('z'), r: at('r'), ground: at('ground') }
+  return [...nodes.slice(0, last + 1), end]
 }
 
 const SPLINTERS = ['copeau', 'copeau', 'copeau', 'écorce', 'écorce', 'brindille', 'rameau']

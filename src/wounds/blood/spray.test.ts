@@ -144,7 +144,7 @@ it('stops at the walls of a map and stains the face that it meets, which takes i
     expect(door.worldToLocal(at.fromBufferAttribute(position!, i)).z).toBeCloseTo(0.05, 2)
     expect(normal!.getX(i)).toBeCloseTo(1)
   }
-  pivot.visible = false
+  pivot.removeFromParent()
   scene.updateMatrixWorld()
   expect(spatter.info().on.porte).toBeUndefined()
 })

@@ -103,6 +103,20 @@ export class BodyPose {
     this.fk(this.pa, this.qa, this.PA, this.QA)
   }
 
+  /** Before a fall: from then on the owner lays a corpse's pose under the body. */
+  protected keepPose(): void {
+    if (!this.shownN) this.saveShown(0)
+    if (!this.hasPrev) this.capture()
+  }
+
+  /** Gives the bones back what the animation last made of them. */
+  protected restorePose(): void {
+    for (let i = 0; i < this.list.length; i++) {
+      this.turns[i].copy(this.qa[i])
+      this.places[i].copy(this.pa[i])
+    }
+  }
+
   protected endFrame(dt: number): void {
     for (const i of this.ghost) this.list[i].quaternion.identity()
     this.saveShown(dt)

@@ -124,6 +124,22 @@ describe('a standing body', () => {
 })
 
 describe('a body that goes down', () => {
+  it('stands as it stood while its fall is held up, and falls from there', () => {
+    const { character, reactor } = somebody()
+    const { quaternion } = character.bones['upperarm.L']
+    const frame = (clip: string, holds = false) => {
+      applyPose(character.bones, clip, 0)
+      reactor.update(STEP, holds)
+      return quaternion.clone()
+    }
+    const stood = frame('yell')
+    reactor.kill({ dir: AHEAD, strength: 0.3 })
+    for (let i = 0; i < 6; i++) expect(frame('rest', true).angleTo(stood)).toBeLessThan(0.01)
+    expect([reactor.dead, reactor.corpse]).toEqual([true, null])
+    expect(frame('rest').angleTo(stood)).toBeLessThan(0.2)
+    expect(reactor.corpse).not.toBeNull()
+  })
+
   it('falls, turns over, crawls on, and dies where it lies', () => {
     const { reactor, at, live } = somebody()
     live(0.1)

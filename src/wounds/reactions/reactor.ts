@@ -93,11 +93,14 @@ export class HitReactor extends BodyPose implements T.HitReactor {
   }
 
   kill({ point, dir, strength = 1, head = 1, soft = false }: Parameters<T.HitReactor['kill']>[0] = {}): void {
-    if (!this.dead) this.killQ = { point, dir, strength, head, soft, dead: true }
+    if (this.dead) return
+    this.keepPose()
+    this.killQ = { point, dir, strength, head, soft, dead: true }
   }
 
   fall({ point, dir, strength = 1 }: T.HitRecord = {}): void {
     if (this.killQ || (this.state !== 'up' && this.state !== 'rise')) return
+    this.keepPose()
     this.killQ = { point, dir, strength: strength / 2, dead: false }
   }
 
@@ -205,10 +208,12 @@ export class HitReactor extends BodyPose implements T.HitReactor {
     this.state = 'up'
   }
 
-  update(step: number): void {
+  /** While it `holds`, a fall that is due waits, and the body stands as it stood. */
+  update(step: number, holds = false): void {
     const dt = clamp(step, 0, LONGEST_STEP)
-    if (this.killQ) this.startCorpse()
-    this.recul?.step(this, dt)
+    if (this.killQ && !holds) this.startCorpse()
+    if (this.killQ && this.state === 'up') this.restorePose()
+    else this.recul?.step(this, dt)
     switch (this.state) {
       case 'dead':
       case 'fall':

@@ -20,6 +20,7 @@ import { addPumpkinPatch } from './citrouilles'
 
 const RIDGES = times(5, k => -1.15 + 0.58 * k)
 const PICKET_SPACING = 0.22
+const STAKES = [-1.5, 0, 1.5].flatMap(x => SIDES.map(side => [x, 0.9 * side]))
 
 export function buildVegetablePatch(): Group {
   const parts = bricParts(4000)
@@ -31,12 +32,11 @@ export function buildVegetablePatch(): Group {
   }
   for (const z of RIDGES) addDeadStalks(parts, z)
   addPumpkinPatch(parts, parts.R)
-  for (const x of [-1.5, 0, 1.5])
-    for (const side of SIDES)
-      parts.box(0.03, 1.1, 0.03, x, 0.55, 0.9 * side, M.cut(), { rz: jitter(parts.R, 0.1) })
+  for (const [x, z] of STAKES) parts.box(0.03, 1.1, 0.03, x, 0.55, z, M.cut(), { rz: jitter(parts.R, 0.1) })
   addFence(parts)
   // biome-ignore format: walls
-  const segs: ModelInfo['segs'] = [[-2, -1.6, -0.4, -1.6], [0.4, -1.6, 2, -1.6], [-2, -1.5, -2, 1.5], [2, -1.5, 2, 1.5]]
+  const segs: NonNullable<ModelInfo['segs']> = [[-2, -1.6, -0.4, -1.6], [0.4, -1.6, 2, -1.6], [-2, -1.5, -2, 1.5], [2, -1.5, 2, 1.5]]
+  for (const [x, z] of STAKES) segs.push([x, z, x, z])
   return finishBricModel(parts, 'potager', { low: true, segs })
 }
 

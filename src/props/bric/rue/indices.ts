@@ -2,12 +2,14 @@
 // a dog's lead, its collar still buckled.
 
 import { DoubleSide, type Group, TorusGeometry } from 'three'
+import type { Profile } from '../../../shared/shapes'
+import type { Triple } from '../../../world/types'
 import {
   bricColorMaterial,
   bricParts,
   type Collector,
   finishBricModel,
-  flatPlane,
+  flatShape,
   jitter,
   BRIC_MATERIALS as M,
   ON_GROUND,
@@ -27,6 +29,12 @@ const CADRE = {
 
 // biome-ignore format: a path
 const LAISSE = [[0.1, 0.03, 0], [0.35, 0.03, 0.12], [0.5, 0.04, -0.2], [0.2, 0.03, -0.45], [-0.3, 0.03, -0.4], [-0.55, 0.04, -0.05], [-0.4, 0.03, 0.25]]
+/** Height of the middle wire, and the barbs that hold something. */
+const FIL = 1.235
+const ACCROCS = [-0.42, -0.2, 0.02, 0.13, 0.36]
+const TOUFFE = [0.003, 0.017, 0.01, 0.021, 0.004]
+// biome-ignore format: its outline, hanging from the wire
+const LAMBEAU: Profile = [[-0.03, 0.01], [0.03, 0.015], [0.12, 0], [0.115, -0.07], [0.135, -0.12], [0.1, -0.16], [0.105, -0.23], [0.075, -0.19], [0.05, -0.29], [0.035, -0.2], [0, -0.24], [0.005, -0.15], [-0.035, -0.17], [-0.02, -0.08]]
 const INDICES = [bicycle, redWool, dogsLead]
 
 export function buildClue(variant: number): Group {
@@ -41,14 +49,23 @@ function bicycle(parts: Collector): Group {
   return finishBricModel(parts, 'vélo couché', { r: 0.35 })
 }
 
-/** Scraps along a wire. */
+/** A sleeve caught on the middle wire: a torn rag of knitting, tufts on the barbs, and pulled threads. */
 function redWool(parts: Collector): Group {
   const { R } = parts
   const laine = bricColorMaterial('laine-rouge', '#c02a20', { side: DoubleSide, emissive: '#5a0c08' })
-  for (let k = 0; k < 7; k++) {
-    const [w, h] = [0.08 + 0.12 * R(), 0.16 + 0.26 * R()]
-    const place = placeMatrix(QUARTER + jitter(R, 0.5), 0, jitter(R, 0.8), jitter(R, 0.7), 1 + jitter(R, 0.5))
-    parts.add(flatPlane(w, h).applyMatrix4(place), laine, { two: true })
+  const rag = flatShape(LAMBEAU).rotateX(0.12).translate(0.02, FIL, 0.012)
+  parts.add(rag, laine, { two: true })
+  for (const x of ACCROCS) {
+    const turn = () => jitter(R, 0.03)
+    const tuft = TOUFFE.map((_, k): Triple => [x + 0.025 * (k - 2), FIL + turn() / 2, 0])
+    parts.tube(tuft, TOUFFE, 5, laine)
+    for (let k = 0; k < 4; k++) {
+      const [long, lean] = [0.07 + 0.2 * R() ** 2, jitter(R, 0.1)]
+      const thread = [0, 0.35, 0.7, 1].map(
+        (t): Triple => [x + jitter(R, 0.02) + lean * t, FIL - long * t, turn()],
+      )
+      parts.tube(thread, [0.011, 0.008, 0.007, 0.003], 3, laine)
+    }
   }
   return finishBricModel(parts, 'laine aux barbelés', { r: 0 })
 }

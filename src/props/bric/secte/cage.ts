@@ -36,6 +36,8 @@ const HALF = 0.7
 const WALLS: NonNullable<ModelInfo['segs']> = [
   [-HALF, -HALF, HALF, -HALF], [HALF, -HALF, HALF, HALF], [HALF, HALF, -HALF, HALF], [-HALF, HALF, -HALF, -HALF],
 ]
+/** Swung out; the doorway is too narrow for a grown man. */
+const OPEN_DOOR: (typeof WALLS)[number] = [-0.28, -0.72, -0.35, -1.22]
 const RAILS = [0.15, 1.75]
 const LINTEL = 1.42
 
@@ -59,7 +61,7 @@ export function buildBranchCage(variant: number): Group {
     for (const at of times(5, () => around(TAU * R(), 0.4 * R(), 0.02)))
       parts.add(longBone(at, shifted(at, 0.15, 0, 0.1), 0.012)[0], oldBoneMaterial())
   }
-  return finishBricModel(parts, 'cage', { segs: WALLS.slice(variant ? 0 : 1) })
+  return finishBricModel(parts, 'cage', { segs: variant ? WALLS : [...WALLS, OPEN_DOOR] })
 }
 
 function addPole(parts: Collector, a: Spot, b: Spot, r0: number, r1: number, bend = 0.04): void {

@@ -1,0 +1,16 @@
+import '../../src/props/registres'
+import { expect, test } from 'vitest'
+import { buildExterior } from '../../src/world/build'
+import { buildInterior } from '../../src/world/interior'
+import { cartesDuJeu } from '../recit/cartes'
+import { debords } from './encombrement'
+import { ecarts } from './solidite'
+
+test.each([...cartesDuJeu()])(
+  '%s stops Dada where something is seen to stand, and nowhere else',
+  (_id, map) => {
+    const world = map.kind === 'interieur' ? buildInterior(map) : buildExterior(map)
+    expect(ecarts(world)).toEqual({ traverses: [], invisibles: [] })
+    expect(debords(world)).toEqual([])
+  },
+)

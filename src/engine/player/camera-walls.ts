@@ -1,0 +1,205 @@
+// What keeps Dada's camera out of walls, staircases and the ground.
+
+import { Vector3 } from 'three'
+import { clamp, damp, lerp, saturate } from '../../shared/maths'
+import { UP } from '../../shared/space'
+import { toBuildingLocal } from '../../world/geo'
+import type { StairsRecord } from '../../world/types'
+import type { Engine } from '../types'
+import { CROUCH } from './moves'
+
+/**
+ * Seconds after a shot until the camera may leave his eyes or a shoulder: in a fight the picture would jump with whoever
+ * comes close.
+ */
+export const SHOOTS = 2
+/**
+ * Walls pull the camera in towards his head at once, or a quick turn would show what lies behind them, and let it out
+ * slowly. A trunk or a post, which is less than `beside` wide, only pulls: one that goes by doesn't shake it.
+ */
+const WALL = { from: 1.6, gap: 0.25, least: 0.05, floor: 0.3, beside: 0.65, post: 6, out: 3 }
+/**
+ * The camera hangs `over` the steps that he comes down; its way is searched for others every `look` metres. Steps that
+ * lead down are a slab, all others closed to the floor. Above his own steps his head is no higher than `high`.
+ */
+const STAIRS = { over: 0.4, side: 0.5, high: 2.6, look: 0.2, slab: 0.3 }
+/** With less of its way than `room` left to it, it looks past his shoulder and not at his neck. */
+const CRAMPED = { room: 0.55, aside: 0.34, up: 0.08, gap: 0.2, rate: 6 }
+/**
+ * Metres from his eyes at which a wall at his back leaves the picture to his hat and his shoulder: then it looks out of
+ * them, until there is more room.
+ */
+const NO_ROOM = { in: 0.72, out: 0.92 }
+/** Metres that it keeps from what stands beside it, and how quickly. */
+const SIDE_WALL = { gap: 0.3, rate: 8 }
+
+export class CameraWalls {
+  /** Share of the way from his head that walls leave to the camera. */
+  private room = 1
+  /** Metres of that way. */
+  private way = 1
+  private aside = 0
+  /** How far walls at his side push it in behind him. */
+  private inward = 0
+  /** By how much it hangs higher, over steps. */
+  private climb = 0
+  /** In the last frame it was in his eyes. */
+  private wasInEyes = false
+  private noRoom = false
+
+  constructor(private readonly engine: Engine) {}
+
+  /** Whether it must look out of his eyes. */
+  keepOut(step: number, eyes: Vector3, placed: boolean): boolean {
+    const { state, vp, world, moves } = this.engine
+    if (!world) {
+      this.stayAbove(WALL.floor)
+      return false
+    }
+    const inEyes = state.fpK === 1
+    const cut = placed || inEyes !== this.wasInEyes
+    this.wasInEyes = inEyes
+    if (inEyes) return false
+    const head = _pivot.copy(state.dada!.root.position)
+    head.y += WALL.from - CROUCH.cam * moves.camK
+    const { position, quaternion } = vp.camera
+    this.climbStairs(head, position, step)
+    const side = _side.set(1, 0, 0).applyQuaternion(quaternion)
+    this.keepFromSideWalls(head, position, side, cut ? 1 : damp(SIDE_WALL.rate, step))
+    const blocked = this.blockedAt(head, position)
+    const way = head.distanceTo(position)
+    const room = blocked === null ? 1 : Math.max(WALL.least, (blocked - WALL.gap) / way)
+    // A wall leaves it as many metres on a shorter way.
+    if (way < this.way) this.room = Math.min(1, (this.room * this.way) / way)
+    this.way = way
+    const post = room < this.room && this.isPost(head, position, blocked!)
+    if (cut || (room < this.room && !post)) this.room = room
+    else this.room += (room - this.room) * damp(post ? WALL.post : WALL.out, step)
+    if (this.room < 0.999) position.lerpVectors(head, position, this.room)
+
+    const cramped = saturate(1 - this.room / CRAMPED.room)
+    side.set(1, 0, 0).applyQuaternion(quaternion)
+    this.aside += (cramped * CRAMPED.aside - this.aside) * (cut ? 1 : damp(CRAMPED.rate, step))
+    if (this.aside > 0.01) {
+      _v.copy(position).addScaledVector(side, this.aside + CRAMPED.gap)
+      const wall = world.blockCamera(position, _v)
+      if (wall !== null) this.aside = clamp(wall - CRAMPED.gap, 0, this.aside)
+    }
+    position.addScaledVector(side, this.aside)
+    position.y += CRAMPED.up * (this.aside / CRAMPED.aside)
+    this.stayAbove(WALL.floor)
+    return this.isCramped(eyes)
+  }
+
+  stayAbove(height: number): void {
+    const { position } = this.engine.vp.camera
+    position.y = Math.max(position.y, this.engine.ground(position.x, position.z) + height)
+  }
+
+  /** No room is left between him and what stands behind him. */
+  private isCramped(eyes: Vector3): boolean {
+    const { state, vp, life } = this.engine
+    const far = vp.camera.position.distanceTo(eyes)
+    const out = state.kickT < SHOOTS ? Infinity : NO_ROOM.out
+    this.noRoom = !life.dead && far < (this.noRoom ? out : NO_ROOM.in)
+    return this.noRoom
+  }
+
+  /**
+   * It hangs beside him, where a long wall or a door's leaf may be: then it comes in behind his back. What stands beside
+   * him alone, such as a trunk, goes by.
+   */
+  private keepFromSideWalls(head: Vector3, eye: Vector3, side: Vector3, rate: number): void {
+    const { blockCamera } = this.engine.world!
+    const beside = _v.subVectors(eye, head).dot(side)
+    const reach = Math.abs(beside) + SIDE_WALL.gap
+    const free = (depth: number) => {
+      const behind = _look.copy(eye).addScaledVector(side, -beside).sub(head).multiplyScalar(depth).add(head)
+      return blockCamera(behind, _v.copy(behind).addScaledVector(side, Math.sign(beside) * reach)) ?? reach
+    }
+    const least = Math.min(free(1), Math.max(free(0), free(0.5)))
+    this.inward += (Math.min(reach - least, Math.abs(beside)) - this.inward) * rate
+    eye.addScaledVector(side, -Math.sign(beside) * this.inward)
+  }
+
+  /** Metres from his head at which a wall or a staircase begins; rays pass through the steps. */
+  private blockedAt(head: Vector3, eye: Vector3): number | null {
+    const { W, blockCamera } = this.engine.world!
+    const wall = blockCamera(head, eye)
+    const far = wall ?? head.distanceTo(eye)
+    if (!W?.stairs?.length) return wall
+    const way = _look.subVectors(eye, head).normalize()
+    const inSteps = (gone: number) => aboveSteps(W.stairs, _v.copy(head).addScaledVector(way, gone)) < 0
+    for (let gone = STAIRS.look; gone < far; gone += STAIRS.look) {
+      if (!inSteps(gone)) continue
+      let before = gone - STAIRS.look
+      for (let half = STAIRS.look / 2; half > 0.01; half /= 2) if (!inSteps(before + half)) before += half
+      return before
+    }
+    return wall
+  }
+
+  /** Down a staircase the steps behind him, and the floor from which they lead, are as high as the camera. */
+  private climbStairs(head: Vector3, eye: Vector3, step: number): void {
+    let climb = 0
+    for (const flight of this.engine.world!.W?.stairs ?? []) {
+      const missing = stepsBelow(flight, eye) + STAIRS.over - eye.y
+      if (missing > climb) climb = Math.max(climb, missing * shareOnWay(flight, head, eye))
+    }
+    this.climb = Math.max(climb, this.climb * (1 - damp(WALL.out, step)))
+    eye.y += this.climb
+  }
+
+  /** What stands so far before the camera leaves it a way on both sides. */
+  private isPost(head: Vector3, eye: Vector3, far: number): boolean {
+    const beyond = 1 + WALL.beside / far
+    const way = _look.subVectors(eye, head).setLength(far * beyond)
+    const across = _side.crossVectors(way, UP).setLength(WALL.beside * beyond)
+    const past = (side: number) => _v.copy(head).add(way).addScaledVector(across, side)
+    return [1, -1].every(side => this.engine.world!.blockCamera(head, past(side)) === null)
+  }
+}
+
+const _look = new Vector3()
+const _v = new Vector3()
+const _pivot = new Vector3()
+const _side = new Vector3()
+
+/** Metres from a point down to the steps below it, negative inside a staircase; infinite where there is none. */
+function aboveSteps(stairs: readonly StairsRecord[], { x, y, z }: Vector3): number {
+  for (const flight of stairs) {
+    const { w, d, e0, e1 } = flight
+    if (Math.abs(x - flight.x) + Math.abs(z - flight.y) > w + d) continue
+    const [lx, lz] = toBuildingLocal(flight, x, z)
+    if (Math.abs(lx) > w / 2 || Math.abs(lz) > d / 2) continue
+    const top = lerp(e0, e1, 0.5 - lz / d)
+    if (y > (e1 > e0 ? e0 : top - STAIRS.slab) && y < top + 2) return y - top
+  }
+  return Infinity
+}
+
+/** The height of the steps there; before and behind a flight, that of the floors which it joins. */
+function stepsBelow(flight: StairsRecord, { x, z }: Vector3): number {
+  const [, lz] = toBuildingLocal(flight, x, z)
+  return lerp(flight.e0, flight.e1, saturate(0.5 - lz / flight.d))
+}
+
+/**
+ * 1 while he comes down this flight and the camera after him, also as long as he is as near to its low end as the camera
+ * is to him. Both come onto it over `side` metres: a step aside doesn't lift the camera all at once.
+ */
+function shareOnWay(flight: StairsRecord, head: Vector3, eye: Vector3): number {
+  const up = head.y - stepsBelow(flight, head)
+  if (up < 0.5 || up > STAIRS.high) return 0
+  const share = ({ x, z }: Vector3, above: number, below: number) => {
+    const [lx, lz] = toBuildingLocal(flight, x, z)
+    const down = flight.e1 > flight.e0 ? lz : -lz
+    const out = Math.max(
+      Math.abs(lx) - flight.w / 2,
+      -down - flight.d / 2 - above,
+      down - flight.d / 2 - below,
+    )
+    return saturate(1 - out / STAIRS.side)
+  }
+  return share(head, 0, Math.hypot(eye.x - head.x, eye.z - head.z)) * share(eye, Infinity, 0)
+}
