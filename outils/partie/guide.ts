@@ -1,6 +1,6 @@
 // What the pilot does next: everything that the map allows, nearest first; then another map on which something is
 // left; last what can't be taken back. No route is written down here: it all comes from the maps and the solver.
-import { battantDe } from '../../src/jeu/recit/portes'
+import { battantDe } from '../../src/jeu/recit/presence'
 import type { MapItem } from '../../src/world/types'
 import { destinationDe, deType, nommes } from '../recit/cartes'
 import type { Lieu, Region } from '../recit/plan'

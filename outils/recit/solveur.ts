@@ -3,7 +3,7 @@
 // and walls are real.
 import { CHAPTERS } from '../../src/jeu/etat/chapitres'
 import { endingFor } from '../../src/jeu/fins/textes'
-import { battantDe } from '../../src/jeu/recit/portes'
+import { battantDe } from '../../src/jeu/recit/presence'
 import type { EndingId, GameState } from '../../src/jeu/types'
 import type { MapDocument, MapItem, WorldDoor } from '../../src/world/types'
 import { auChapitre, type Cartes, clesDe, destinationDe, deType, estSerrure, nommes, noms } from './cartes'

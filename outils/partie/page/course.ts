@@ -1,4 +1,5 @@
 // One errand from the guide: the pilot walks its way, fights what comes between, and acts at its end.
+import { battantDe } from '../../../src/jeu/recit/presence'
 import type { InteractionTarget } from '../../../src/jeu/types'
 import { angleDelta } from '../../../src/shared/maths'
 import type { Issue, Ordre, Point } from '../types'
@@ -120,7 +121,10 @@ export class Course {
     const { sorte, id, but } = this.ordre
     const { item, npc, trigger, lock, door } = cible
     if (sorte === 'detoner') return !!cible.detonate
-    if (sorte === 'franchir') return !!door && aPlat(but, { ...door, y: 0 }) < 0.1
+    if (sorte === 'franchir') {
+      const [x, z] = door ? battantDe(door) : [Infinity, 0]
+      return Math.hypot(but.x - x, but.z - z) < 0.1
+    }
     return (item ?? npc?.o ?? trigger ?? lock?.d)?.id === id
   }
 

@@ -9,8 +9,8 @@ import type { InteractionTarget, Jeu, MapNpc, Prompt, StoryItem } from '../types
 import { shortName } from './gens-noms'
 import { INTERACTION_RADII } from './mesures'
 import { nomDe } from './objets'
-import { battantDe, cibleDePorte, franchir } from './portes'
-import { aEuLieu, capVers, devantDada, distanceADada, fait, inTriggerBox } from './presence'
+import { cibleDePorte, franchir } from './portes'
+import { aEuLieu, battantDe, capVers, devantDada, distanceADada, fait, inTriggerBox } from './presence'
 import { cibleDeSerrure, deverrouiller, utiliser } from './serrures'
 
 const DETONATEUR = 'Detonator'

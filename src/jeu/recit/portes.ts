@@ -1,19 +1,17 @@
 // Doors that lead to another map. Their key must be carried at every passage, and one of them may end a chapter.
 
-import type { Point2, WorldDoor } from '../../world/types'
+import type { WorldDoor } from '../../world/types'
 import { CHAPTERS } from '../etat/chapitres'
 import { translate } from '../etat/langue'
 import { hasItem, saveCurrentGame } from '../etat/partie'
 import { describeDoor } from '../porte/description'
 import type { FactKey, InteractionTarget, Jeu } from '../types'
 import { INTERACTION_RADII } from './mesures'
-import { devantDada, distanceADada, faitDePorte, sonEtage } from './presence'
+import { battantDe, devantDada, distanceADada, faitDePorte, sonEtage } from './presence'
 import { nomDePorte, utiliser } from './serrures'
 
 /** The door on the other side bears the same name. */
 export const doorName = (door: WorldDoor): string => door.item?.name || door.name
-
-export const battantDe = ({ leaf, x, z }: WorldDoor): Point2 => leaf ?? [x, z]
 
 export function cibleDePorte(jeu: Jeu): InteractionTarget | null {
   for (const door of jeu.W.doors) {

@@ -1,7 +1,7 @@
 // Whether a map item exists at this moment of the story: its floor, its chapters, the trigger that must have
 // fired (`si`) and the monsters that must be finished (`apres`). A name that matches nothing is never met.
 import { angleDelta, DEGREES } from '../../shared/maths'
-import type { MapItem, MapWorld } from '../../world/types'
+import type { MapItem, MapWorld, Point2, WorldDoor } from '../../world/types'
 import type { FactKey, Jeu } from '../types'
 
 /** Side of a trigger's box that gives none. */
@@ -60,6 +60,9 @@ export function apresOk(jeu: Jeu, { apres }: Pick<MapItem, 'apres'>): boolean {
   }
   return connu
 }
+
+/** Where a door to another map is drawn, and not where one comes out of it. */
+export const battantDe = ({ leaf, x, z }: WorldDoor): Point2 => leaf ?? [x, z]
 
 /** On the ground plane. */
 export function distanceADada({ P }: Jeu, x: number, z: number): number {
