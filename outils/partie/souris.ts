@@ -110,9 +110,9 @@ class Joueur {
     )
   }
 
-  /** Moves the mouse until it lies on the one who stands there. */
+  /** Moves the mouse until it lies on the one who stands there, and stays on him. */
   async viser(): Promise<void> {
-    for (let essai = 0; essai < 40; essai++) {
+    for (let essai = 0, dessus = 0; essai < 40 && dessus < 2; essai++) {
       const [droite, bas] = await this.page.evaluate(() => {
         const { state, vp, horde } = globalThis.__player!
         const { mouse } = state
@@ -122,9 +122,10 @@ class Joueur {
           .project(vp.camera)
         return z < 1 ? [x - mouse!.x, mouse!.y - y] : [1, 0]
       })
-      if (Math.hypot(droite, bas) < 0.03) return
+      dessus = Math.hypot(droite, bas) < 0.02 ? dessus + 1 : 0
       const pas = (ecart: number, demi: number) => Math.max(-1, Math.min(1, ecart)) * demi
-      await this.pousser(pas(droite, MILIEU.x), pas(bas, MILIEU.y))
+      if (dessus) await this.passer(0.5)
+      else await this.pousser(pas(droite, MILIEU.x), pas(bas, MILIEU.y))
     }
   }
 

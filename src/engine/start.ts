@@ -23,7 +23,7 @@ import { fetchMap, loadWorld } from './level/load-map'
 import { randomSeed } from './level/range'
 import { playerFrame } from './loop'
 import { seesHimself } from './player/cameras'
-import { firstPersonHead, hideAtLens, hideOpenLeaves, installOcclusionDither } from './render/see-through'
+import { fadeOpenLeaves, firstPersonHead, hideAtLens, installOcclusionDither } from './render/see-through'
 import { warmUp } from './render/warm-up'
 import { DADA_BUILD } from './state'
 import type { Engine, LongGun as LongGunApi, WeaponRow, WorldRuntime } from './types'
@@ -200,7 +200,7 @@ function enterMap(engine: Engine, world: WorldRuntime, sheets?: ProjectSheets): 
     () => (state.view ? 0 : 1),
   )
   hideAtLens(dada.root, W, state.thinning, () => seesHimself(state))
-  hideOpenLeaves(W, vp.camera)
+  fadeOpenLeaves(W, vp.camera)
   if (map.items.some(item => item.type === 'npc')) bringPeople(engine, world, sheets)
   W.reflets?.during(() => showForReflections(engine))
   const toggle = byId('reflets')

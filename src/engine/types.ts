@@ -271,7 +271,8 @@ export interface Targets {
   onImpact: ((hit: CastHit, strength: number) => void) | null
   /** What a shot does to a body follows: before it, one can still ask whether it lives. A volley counts once. */
   onBody: ((hit: CastHit, strength: number) => void) | null
-  cast(ray: Ray, far?: number): CastHit | null
+  /** On the first `leaves` metres it passes through leaves. */
+  cast(ray: Ray, far?: number, leaves?: number): CastHit | null
   /** What a barrel points at. Within `back` metres behind the muzzle too, for who stands so close. */
   along(muzzle: Vector3, direction: Vector3, back?: number): CastHit | null
   fire<T>(shooter: ShootMode, size: Calibre | null | undefined, action: () => T): T

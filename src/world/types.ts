@@ -210,7 +210,7 @@ export interface ItemTypeInfo {
  * prop's are scaled with the item.
  */
 export interface ModelInfo {
-  /** Radius of the round obstacle. */
+  /** About its radius. What has one, or a `box`, is solid: one bumps into its shape. */
   r?: number
   /** Sits in a rim of churned earth. */
   rim?: boolean

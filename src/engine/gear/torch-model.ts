@@ -66,14 +66,15 @@ export const TORCH_LIGHT = {
   color: '#ffedd2',
   intensity: 300,
   distance: 50,
-  angle: 0.52,
-  penumbra: 0.5,
+  /** Wide enough that his own back doesn't hide all that it lights. */
+  angle: 0.64,
+  penumbra: 0.3,
   decay: 1,
   shadow: 2048,
   /** Opacity, length and width of the light that hangs in the air. */
   cone: 0.09,
   coneLen: 7,
-  coneK: 0.45,
+  coneK: 0.37,
   glow: 0.045,
 }
 export const LENS = { lit: '#fff7e4', dark: '#5d666e' }
@@ -129,7 +130,7 @@ function beamTexture(size = 256): CanvasTexture {
     image.data.set([grey, grey, grey, 255], 4 * i)
   }
   ctx.putImageData(image, 0, 0)
-  return srgb(canvas)
+  return canvasTexture(canvas, { filter: 'smooth', data: true })
 }
 
 function glowTexture(size = 64): CanvasTexture {

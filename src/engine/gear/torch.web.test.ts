@@ -53,7 +53,11 @@ test('tells skin, cloth, wounds and writing apart from 2 to 15 m, and leaves wha
   const burnt = stage()
   expect(burnt(COLOURS.khaki, 4)).toEqual([255, 255, 255])
   const dim = METRES.concat(30, 44).flatMap(metres =>
-    [0.2, 0.35, 0.45, 0.5].map(aside => ({ metres, aside, before: burnt(COLOURS.mask, metres, aside) })),
+    [0.2, 0.45, 0.55, 0.6, 0.65].map(aside => ({
+      metres,
+      aside,
+      before: burnt(COLOURS.mask, metres, aside),
+    })),
   )
 
   tameStrongLight()
@@ -76,4 +80,9 @@ test('tells skin, cloth, wounds and writing apart from 2 to 15 m, and leaves wha
   const weak = dim.filter(({ before }) => before[0] < limit && before[0] > 0)
   expect(weak.length).toBeGreaterThan(5)
   for (const { metres, aside, before } of weak) expect(seen(COLOURS.mask, metres, aside)).toEqual(before)
+})
+
+test('lights what stands beside the back that hides the middle of its beam', () => {
+  tameStrongLight()
+  expect(Math.min(...stage()(COLOURS.khaki, 6, 0.45))).toBeGreaterThan(60)
 })

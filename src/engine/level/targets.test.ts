@@ -78,8 +78,8 @@ it('is not hit from inside', () => {
 it('hits who stands between his shoulder and the muzzle, whatever bush he stands in', () => {
   const { shooter } = stand(0.5)
   world = {
-    cast: (_ray, far = 80) =>
-      far < 1 ? { distance: 0.1, point: new Vector3(), normal: FORWARD, surface: 'feuillage' } : null,
+    cast: ({ origin: { z } }) =>
+      z < 0.2 ? { distance: 0.2 - z, point: new Vector3(), normal: FORWARD, surface: 'feuillage' } : null,
   }
   const muzzle = new Vector3(0, 1.25, 0.8)
   expect(targets.shoot(muzzle, FORWARD).hit).toBeNull()
@@ -87,6 +87,24 @@ it('hits who stands between his shoulder and the muzzle, whatever bush he stands
   expect(targets.shoot(muzzle, FORWARD, { back: 0.7 }).owner).toBe(people[0])
   expect(vi.mocked(shooter.fireRay).mock.calls[0][0].z).toBeCloseTo(0.1)
   expect(targets.volley(muzzle, [FORWARD], { back: 0.7 }).owners).toEqual(people)
+})
+
+it('passes through the leaves round him, and is caught by those farther off', () => {
+  const twigs = [0.4, 1.2, 2]
+  world = {
+    cast: ({ origin }) => {
+      const z = twigs.find(z => z > origin.z)
+      return z
+        ? { distance: z - origin.z, point: new Vector3(0, 1.25, z), normal: FORWARD, surface: 'feuillage' }
+        : null
+    },
+  }
+  const muzzle = new Vector3(0, 1.25, 0.1)
+  expect(targets.along(muzzle, FORWARD, 0.5)).toBeNull()
+  twigs.push(4)
+  expect(targets.along(muzzle, FORWARD, 0.5)!.distance).toBeCloseTo(3.9)
+  const who = stand(3)
+  expect(targets.shoot(muzzle, FORWARD, { back: 0.5 }).owner).toBe(who)
 })
 
 it('finds the nearest of bodies, hats, backstop and world', () => {

@@ -7,6 +7,8 @@ import { SkinnedRayHit } from './skinned-ray'
 
 /** Metres that a shot reaches. */
 const REACH = 60
+/** Metres round him on which he aims and shoots through leaves, which aren't in the picture there; and between two of them. */
+export const LEAVES = { past: 2.5, step: 0.05 }
 /** What a pellet throws up, beside a bullet. */
 const PELLET = 0.4
 
@@ -25,6 +27,7 @@ export class Targets implements T.Targets {
   private readonly skins = new WeakMap<SkinnedMesh, SkinnedRayHit>()
   private readonly raycaster = new Raycaster()
   private readonly ray = new Ray()
+  private readonly beyond = new Ray()
   /** Simple meshes of one cast, with whom they belong to. */
   private readonly meshes: Object3D[] = []
   private readonly owners: (T.Shootable | null)[] = []
@@ -33,7 +36,17 @@ export class Targets implements T.Targets {
     this.holes = options.holes
   }
 
-  cast(ray: Ray, far = REACH): T.CastHit | null {
+  cast(ray: Ray, far = REACH, leaves = 0): T.CastHit | null {
+    let hit = this.nearest(ray, far)
+    for (let gone = 0; hit?.surface === 'feuillage' && hit.distance < leaves; ) {
+      gone = hit.distance + LEAVES.step
+      hit = this.nearest(this.beyond.copy(ray).recast(gone), far - gone)
+      if (hit) hit.distance += gone
+    }
+    return hit
+  }
+
+  private nearest(ray: Ray, far: number): T.CastHit | null {
     const body = this.castBodies(ray, far)
     const mesh = this.castMeshes(ray, body?.distance ?? far)
     const best = mesh ?? body
@@ -42,14 +55,10 @@ export class Targets implements T.Targets {
 
   along(muzzle: Vector3, direction: Vector3, back = 0): T.CastHit | null {
     const { ray } = this
-    if (back > 0) {
-      ray.set(muzzle, direction).recast(-back)
-      let near = this.cast(ray, back)
-      // He stands in the bushes often enough.
-      if (near?.surface === 'feuillage') near = this.castBodies(ray, back)
-      if (near) return Object.assign(near, { distance: near.distance - back })
-    }
-    return this.cast(ray.set(muzzle, direction))
+    if (back <= 0) return this.cast(ray.set(muzzle, direction))
+    const near = this.cast(ray.set(muzzle, direction).recast(-back), back, back)
+    if (near) return Object.assign(near, { distance: near.distance - back })
+    return this.cast(ray.set(muzzle, direction), REACH, LEAVES.past)
   }
 
   /** Runs a shot with another calibre, which lasts no longer than the shot. */

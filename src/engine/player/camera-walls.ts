@@ -30,6 +30,8 @@ const CRAMPED = { room: 0.55, aside: 0.34, up: 0.08, gap: 0.2, rate: 6 }
  * them, until there is more room.
  */
 const NO_ROOM = { in: 0.72, out: 0.92 }
+/** Metres that it keeps from what hangs over its way, and how quickly. */
+const LINTEL = { gap: 0.3, rate: 8 }
 /** Metres that it keeps from what stands beside it, and how quickly. */
 const SIDE_WALL = { gap: 0.3, rate: 8 }
 
@@ -41,8 +43,9 @@ export class CameraWalls {
   private aside = 0
   /** How far walls at his side push it in behind him. */
   private inward = 0
-  /** By how much it hangs higher, over steps. */
+  /** By how much it hangs higher, over steps, and lower, under a lintel. */
   private climb = 0
+  private low = 0
   /** In the last frame it was in his eyes. */
   private wasInEyes = false
   private noRoom = false
@@ -64,6 +67,7 @@ export class CameraWalls {
     head.y += WALL.from - CROUCH.cam * moves.camK
     const { position, quaternion } = vp.camera
     this.climbStairs(head, position, step)
+    this.duck(head, position, cut ? 1 : damp(LINTEL.rate, step))
     const side = _side.set(1, 0, 0).applyQuaternion(quaternion)
     this.keepFromSideWalls(head, position, side, cut ? 1 : damp(SIDE_WALL.rate, step))
     const blocked = this.blockedAt(head, position)
@@ -120,6 +124,18 @@ export class CameraWalls {
     const least = Math.min(free(1), Math.max(free(0), free(0.5)))
     this.inward += (Math.min(reach - least, Math.abs(beside)) - this.inward) * rate
     eye.addScaledVector(side, -Math.sign(beside) * this.inward)
+  }
+
+  /** Where the way to it leads just under a lintel, it would else go by with the lens in the wall. */
+  private duck(head: Vector3, eye: Vector3, rate: number): void {
+    const { blockCamera } = this.engine.world!
+    _look.copy(head).y += LINTEL.gap
+    _v.copy(eye).y += LINTEL.gap
+    const tight = blockCamera(_look, _v) !== null
+    _v.y -= 2 * LINTEL.gap
+    const under = tight && blockCamera(head, _v) === null
+    this.low += ((under ? LINTEL.gap : 0) - this.low) * rate
+    eye.y -= this.low
   }
 
   /** Metres from his head at which a wall or a staircase begins; rays pass through the steps. */

@@ -244,12 +244,21 @@ it('changes the shoulder only between two fights', () => {
   state.aim.set(0, 1.3, 7)
   film(1)
   state.kickT = 0
-  state.aim.set(0.8, 1.3, 0.9)
+  state.aim.set(4, 1.3, 6)
   film(1)
   expect([state.shoulder, state.fpK]).toEqual([0, 1])
   state.kickT = 3
   film(1)
   expect(state.shoulder).toBe(-1)
+  const monster = { c: { root: { position: new Vector3(0.3, 0, 0.8) } } }
+  dada.engine.horde = {
+    list: [monster],
+    standing: () => true,
+    onOneLevel: () => true,
+    at: () => monster.c.root.position,
+  } as unknown as Engine['horde']
+  film(1)
+  expect(state.shoulder, 'with one at his throat').toBe(0)
 })
 
 it('keeps a view that a script sets', () => {

@@ -29,6 +29,11 @@ const THROUGH_HEAD = 1.1
 const OVER_SHOULDER = 0.9
 /** Bearings of the aim that send the camera to a shoulder, and those that bring it back. */
 export const SHOULDER = { left: 0.24, right: -0.24, centre: 0.1, speed: 4 }
+/**
+ * Metres to a monster from which he aims with his bare eyes: over his shoulder it would stand hidden behind him, and the
+ * scope would show its coat, or nothing.
+ */
+const PRESSED = 1.8
 /** Round Dada with the gun stowed; `sens` in radians a pixel. */
 export const EXPLORE = {
   height: 1.5,
@@ -45,6 +50,8 @@ export const EXPLORE = {
 const NEAR = 0.05
 /** Through the scope nothing is seen of the gun that lies before the eye, up to its muzzle. */
 const PAST_MUZZLE = 0.97
+/** How quickly he looks past it, and into it again. */
+const SCOPE_RATE = 8
 const BOB = { up: 0.022, side: 0.011, roll: 0.0035, pitch: 0.0025 }
 /**
  * Seconds after a look by hand when the orbit swings back behind him: standing, unless he is `turned` to the camera, and
@@ -69,6 +76,8 @@ export class Cameras implements Api {
   private readonly trail: Sprung[] = [0, 1, 2].map(() => ({ at: 0, speed: 0 }))
   private readonly there = new Vector3(Number.NaN)
   private readonly pace = new Vector3()
+  /** 0 while somebody is too close for the scope. */
+  private scoped = 1
   private readonly walls: CameraWalls
   private readonly pointer: PointerHold
 
@@ -102,7 +111,7 @@ export class Cameras implements Api {
     this.follow(step)
     if (this.walls.keepOut(step, this.eyes, this.placed)) this.lookOutOfEyes()
     this.keepForAim()
-    this.lookThroughScope()
+    this.lookThroughScope(step)
   }
 
   holdPointer(): void {
@@ -115,9 +124,20 @@ export class Cameras implements Api {
     const { position } = state.dada!.root
     const way = Math.atan2(state.aim.x - position.x, state.aim.z - position.z)
     const side = angleDelta(state.rig!.yaw, way)
-    if (side > SHOULDER.left) state.shoulder = -1
+    if (this.isPressed()) state.shoulder = 0
+    else if (side > SHOULDER.left) state.shoulder = -1
     else if (side < SHOULDER.right) state.shoulder = 1
     else if (Math.abs(side) < SHOULDER.centre) state.shoulder = 0
+  }
+
+  private isPressed(): boolean {
+    const { state, horde } = this.engine
+    const { position } = state.dada!.root
+    return horde.list.some(monster => {
+      if (!horde.standing(monster) || !horde.onOneLevel(position, monster.c.root.position)) return false
+      const { x, z } = horde.at(monster, _v)
+      return Math.hypot(x - position.x, z - position.z) < PRESSED
+    })
   }
 
   private turnCamera(exploring: boolean, step: number): void {
@@ -349,12 +369,15 @@ export class Cameras implements Api {
     aimCamera.aspect = camera.aspect
   }
 
-  private lookThroughScope(): void {
+  private lookThroughScope(step: number): void {
     const { state, vp } = this.engine
+    const pressed = this.isPressed()
+    if (pressed || state.kickT > SHOOTS)
+      this.scoped += ((pressed ? 0 : 1) - this.scoped) * damp(SCOPE_RATE, step)
     const { scope } = this.weapon
     const gun = state.guns[state.weapon]
     const eyepiece = 'eyepiece' in gun ? (gun.eyepiece as Vector3) : null
-    state.scope = scope && eyepiece && state.fpK === 1 ? this.raised() : 0
+    state.scope = scope && eyepiece && state.fpK === 1 ? this.raised() * this.scoped : 0
     if (!scope || !eyepiece || state.scope <= 0.001) return
     const { camera } = vp
     const s = ease(state.scope)

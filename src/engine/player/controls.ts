@@ -5,6 +5,7 @@ import { angleDelta, clamp } from '../../shared/maths'
 import { CALIBRES } from '../../wounds/measures'
 import { gettingReady } from '../gear/firing'
 import { TARGET_DISTANCE } from '../level/range'
+import { LEAVES } from '../level/targets'
 import type { Controls as Api, CastHit, Engine, Gait, HeldKey, Side, WeaponMode } from '../types'
 import { EXPLORE } from './cameras'
 import { keyName, MOVE_KEYS, SIDE_KEYS } from './keys'
@@ -181,7 +182,7 @@ export class Controls implements Api {
   }
 
   castAim(ray: Ray, far = AIM_FAR): CastHit | null {
-    return this.engine.targets.cast(ray, far)
+    return this.engine.targets.cast(ray, far, LEAVES.past)
   }
 
   /** Before the mouse has moved: at whoever is there, or ahead. */

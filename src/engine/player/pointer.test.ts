@@ -10,7 +10,7 @@ import { Controls } from './controls'
 let at: ReturnType<typeof essaiPage>
 let engine: Engine
 let state: Engine['state']
-/** Metres from him to those who stand all round him. */
+/** Metres from him to what stands all round him. */
 let ring: number
 
 beforeEach(async () => {
@@ -65,6 +65,8 @@ const bearing = () => Math.atan2(state.aim.x, state.aim.z)
 
 it.each([4, 1.5, 30])('turns to what a captured mouse points at, %d m away, and rests there', far => {
   ring = far
+  // somebody
+  state.dot = { owner: {} } as typeof state.dot
   at.move({ movementX: -250 })
   film(STEP)
   const pointed = bearing()
@@ -74,6 +76,17 @@ it.each([4, 1.5, 30])('turns to what a captured mouse points at, %d m away, and 
   expect(bearing(), 'the gun still points there').toBeCloseTo(pointed, 1)
   expect(Math.abs(state.rig!.yaw - pointed)).toBeLessThan(0.15)
   expect(film(2).way).toBeLessThan(0.01)
+})
+
+it('turns by the same for the same push, whatever scenery the pointer lies on', () => {
+  const turns = [2, 5, 40].map(far => {
+    ring = far
+    at.move({ movementX: -200 })
+    film(3)
+    at.move({ movementX: 200 })
+    return film(3).turn
+  })
+  expect(Math.max(...turns) - Math.min(...turns)).toBeLessThan(0.03)
 })
 
 it('turns by all that the hand pushes past the edge, and looks up in the same way', () => {

@@ -22,6 +22,11 @@ export const EDGE_PITCH = {
 const HALF_VIEW = 0.7
 /** What is pushed past the picture's edge: radians that are kept of it, to the side and up, and how quickly it is followed. */
 const PUSH = { x: 1.2, y: 0.6, rate: 12 }
+/**
+ * Metres from the camera at which he looks past scenery: the same push turns him by as much, whether the pointer lies on a
+ * twig or on a far wood. Of those whom he aims at, he turns to face the very place.
+ */
+const SCENERY = 20
 /** Share of the way between aim and ready at which the camera has arrived. */
 const ARRIVED = 0.02
 
@@ -103,18 +108,23 @@ export class PointerHold {
 
     const { x, y, z } = this.lies(0, 0)
     if (Math.max(z, this.lay.z) >= 1) return
-    if (mode === 'aim' || state.modeK < 1 - ARRIVED) {
-      if (restRight === right) mouse.x = clamp(mouse.x + x - this.lay.x, -1, 1)
-      if (restUp === up) mouse.y = clamp(mouse.y + y - this.lay.y, -1, 1)
-      return
-    }
-    // Here only turning counts, or each sway of the camera behind him would turn him a little.
     const before = mouse.x
-    mouse.x = clamp(before + x - this.lies(restRight, 0).x, -1, 1)
-    mouse.y = clamp(mouse.y + y - this.lies(0, restUp).y, -1, 1)
+    const behindHim = mode === 'ready' && state.modeK >= 1 - ARRIVED
+    if (!behindHim || state.dot?.owner) {
+      if (restRight === right) mouse.x = clamp(before + x - this.lay.x, -1, 1)
+      if (restUp === up) mouse.y = clamp(mouse.y + y - this.lay.y, -1, 1)
+    } else {
+      // Here only turning counts, or each sway of the camera would turn him a little.
+      const eye = this.camera.position
+      this.aim.sub(eye).setLength(SCENERY).add(eye)
+      mouse.x = clamp(before + this.lies(0, 0).x - this.lies(restRight, 0).x, -1, 1)
+      mouse.y = clamp(mouse.y + this.lies(0, 0).y - this.lies(0, restUp).y, -1, 1)
+    }
+    if (!behindHim) return
     state.back = Math.abs(mouse.x) > POINTER_TURN.dead ? state.back + before - mouse.x : 0
     // The view comes after him, unless it still fades out of the orbit.
-    state.coming = explore.k > 0.02 ? 0 : this.lies(angleDelta(camYaw, rig!.yaw), 0).x - x
+    const coming = explore.k > 0.02 ? 0 : angleDelta(camYaw, rig!.yaw)
+    state.coming = this.lies(coming, 0).x - this.lies(0, 0).x
   }
 
   /** What was pushed past the edge comes first, and leaves the pointer there. Answers what is left of the turn. */

@@ -32,7 +32,7 @@ export const CROWNS = {
   /** Share of the pixels that go. What few were left would lie over the whole picture, as a grid of dots. */
   k: 1,
   /** Metres round the camera at most: with the picture zoomed out, the forest round him stays. */
-  most: 4,
+  most: 5,
   /** Metres over which they come back. */
   fade: 0.4,
   /** What grows low would be missed: it goes only this near to the lens, and on the way to him. */
@@ -54,6 +54,13 @@ export function growthOf(material: string): 'crowns' | 'plants' | null {
   if (!GROWTH.test(material)) return null
   return LOW.test(material) ? 'plants' : 'crowns'
 }
+
+/**
+ * A vertex attribute: how far a thing has faded as a whole, above this number. Where a thing has none, the graphics card
+ * takes what another program left there, which is at most 1.
+ */
+export const GONE = 'fondu'
+export const GONE_FROM = 2
 
 interface Point {
   x: number
@@ -87,7 +94,7 @@ if (uOccF.y > 0.0) {
   if (uOccF.z > 0.0) ecart = min(ecart, distance(ici, lui * t / loin) - uOccF.z);
   coupe = max(coupe, uOccF.y * (1.0 - smoothstep(0.0, ${CROWNS.fade.toFixed(3)}, ecart)));
 }
-if (coupe > seuilTrame()) discard;`
+if (max(coupe, vGone) > seuilTrame()) discard;`
 
 /** Share of the pixels that go at this point of a thing; `growth` is null for what doesn't grow. */
 export function cutShare(

@@ -2,12 +2,14 @@
 // from his own sight, and his body leaves the picture while he looks through a scope.
 import {
   type Bone,
+  BufferAttribute,
   type Camera,
   type Light,
   type Material,
   type Mesh,
   NormalBlending,
   type Object3D,
+  type PerspectiveCamera,
   type Scene,
   type SkinnedMesh,
   type Sprite,
@@ -17,12 +19,12 @@ import {
 import { FACE_LANDMARKS } from '../../characters/body/template'
 import { BONE_INDEX } from '../../characters/rig'
 import type { Character } from '../../characters/types'
-import { clamp, smoothstep } from '../../shared/maths'
+import { clamp, DEGREES, saturate, smoothstep } from '../../shared/maths'
 import { addPatch, OCCLUSION_PATCH, patchOf, type ShaderPatch } from '../../shared/patch'
 import { applyRetroSnapShared } from '../../world/render/snap'
 import type { MapWorld } from '../../world/types'
 import type { FirstPersonHead, OcclusionUniforms } from '../types'
-import { BODIES, CROWNS, CUT, growthOf, OCCLUSION_CONE } from './see-through-cut'
+import { BODIES, CROWNS, CUT, GONE, GONE_FROM, growthOf, OCCLUSION_CONE } from './see-through-cut'
 
 export const HEAD_BONES = ['head', 'hair.1', 'hair.2', 'lock.L', 'lock.R'].map(name => BONE_INDEX[name])
 /** From the middle of the head to the skin between the eyes. */
@@ -32,10 +34,10 @@ const EYE_DEPTH = 0.55
 const AT_LENS = 0.3
 const EVERYWHERE = 99
 /**
- * A door stands open from so many radians on. Its leaf goes within `near` metres of the lens, and comes back `again`
- * farther away.
+ * A door stands open from so many radians on. Its leaf fades within `fade` seconds when it is `near` the lens and takes up
+ * more than `cover` of the picture's width.
  */
-const LEAF = { open: 0.5, high: 2.6, near: 0.75, again: 0.15 }
+const LEAF = { open: 0.5, high: 2.6, near: 1.7, cover: 0.2, fade: 0.2 }
 
 const THINNED = new Set(
   ['Standard', 'Physical', 'Lambert', 'Phong', 'Basic', 'Toon', 'Matcap'].map(kind => `Mesh${kind}Material`),
@@ -71,7 +73,7 @@ const occlusionPatch = (uniforms: OcclusionUniforms, lens: Vector3): ShaderPatch
     uOccF: { value: lens },
   },
   vertex: {
-    declare: 'varying vec3 vOcc;',
+    declare: `varying vec3 vOcc;\nattribute float ${GONE};\nvarying float vGone;`,
     after: {
       project_vertex: /* glsl */ `
 vec4 occ = vec4(transformed, 1.0);
@@ -81,11 +83,12 @@ occ = batchingMatrix * occ;
 #ifdef USE_INSTANCING
 occ = instanceMatrix * occ;
 #endif
-vOcc = (modelMatrix * occ).xyz;`,
+vOcc = (modelMatrix * occ).xyz;
+vGone = max(0.0, ${GONE} - ${GONE_FROM.toFixed(1)});`,
     },
   },
   fragment: {
-    declare: `varying vec3 vOcc;\nuniform vec4 uOccA;\nuniform vec4 uOccB;\nuniform vec3 uOccF;${THRESHOLD}`,
+    declare: `varying vec3 vOcc;\nvarying float vGone;\nuniform vec4 uOccA;\nuniform vec4 uOccB;\nuniform vec3 uOccF;${THRESHOLD}`,
     after: { clipping_planes_fragment: CUT },
   },
 })
@@ -241,33 +244,51 @@ export function hideAtLens(
   everySecond(world, look, search)
 }
 
-/** The leaf of an open door beside the lens would be a dark slab over a third of the picture. */
-export function hideOpenLeaves({ group, anims, battants = [] }: MapWorld, camera: Camera): void {
-  const hidden = new Set<Object3D>()
-  const look = () => {
-    for (const { y, w, leaves } of battants) {
-      for (const { pivot, th0 } of leaves) {
-        const open = Math.abs(pivot.rotation.y - th0) > LEAF.open
-        const onFloor = camera.position.y > y && camera.position.y < y + LEAF.high
-        const near = LEAF.near + (hidden.has(pivot) ? LEAF.again : 0)
-        const hide = open && onFloor && distanceToLeaf(pivot, w / leaves.length, camera.position) < near
-        if (hide === hidden.has(pivot)) continue
-        if (hide) hidden.add(pivot)
-        else hidden.delete(pivot)
-        maskLayers(pivot, hide)
+/** The leaf of an open door would stand beside the lens as a dark slab, a third of the picture wide: it fades whole. */
+export function fadeOpenLeaves({ anims, battants = [] }: MapWorld, camera: PerspectiveCamera): void {
+  const leaves = battants.flatMap(({ y, w, leaves }) =>
+    leaves.map(({ pivot, th0 }) => {
+      const marks: BufferAttribute[] = []
+      pivot.traverse(object => {
+        const { isMesh, geometry } = object as Mesh
+        if (!isMesh) return
+        const mark = new BufferAttribute(new Float32Array(geometry.attributes.position.count), 1)
+        geometry.setAttribute(GONE, mark)
+        marks.push(mark)
+      })
+      return { pivot, th0, y, width: w / leaves.length, marks, gone: 0 }
+    }),
+  )
+  anims.push((_time, step) => {
+    for (const leaf of leaves) {
+      const { pivot, th0, y, width, marks } = leaf
+      const above = camera.position.y - y
+      const open = Math.abs(pivot.rotation.y - th0) > LEAF.open && above > 0 && above < LEAF.high
+      const hide = open && coverOf(pivot, width, camera) > LEAF.cover
+      const gone = saturate(leaf.gone + (hide ? step : -step) / LEAF.fade)
+      if (gone === leaf.gone) continue
+      leaf.gone = gone
+      for (const mark of marks) {
+        mark.array.fill(gone && gone + GONE_FROM)
+        mark.needsUpdate = true
       }
     }
-  }
-  anims.push(look)
-  beforeDrawing(group, look)
+  })
 }
 
-/** On the plan. A leaf hangs along its pivot's x axis. */
-function distanceToLeaf({ position, rotation }: Object3D, width: number, { x, z }: Vector3): number {
-  const [cos, sin] = [Math.cos(rotation.y), -Math.sin(rotation.y)]
-  const [dx, dz] = [x - position.x, z - position.z]
-  const along = clamp(dx * cos + dz * sin, 0, width)
-  return Math.hypot(dx - along * cos, dz - along * sin)
+/** Share of the picture's width that a leaf takes up, if it is near. It hangs along its pivot's x axis. */
+function coverOf({ position, rotation }: Object3D, width: number, camera: PerspectiveCamera): number {
+  _at.set(Math.cos(rotation.y), 0, -Math.sin(rotation.y))
+  _eye.subVectors(camera.position, position).setY(0)
+  const nearest = clamp(_eye.dot(_at), 0, width)
+  if (_eye.addScaledVector(_at, -nearest).length() > LEAF.near) return 0
+  const half = Math.tan((camera.fov / 2) * DEGREES) * camera.aspect
+  const [a, b] = [0, width].map(along => {
+    _eye.copy(position).addScaledVector(_at, along).setY(camera.position.y)
+    _eye.applyMatrix4(camera.matrixWorldInverse)
+    return clamp(_eye.x / Math.max(0.01, -_eye.z), -half, half)
+  })
+  return Math.abs(a - b) / (2 * half)
 }
 
 const _at = new Vector3()

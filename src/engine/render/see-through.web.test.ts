@@ -1,5 +1,6 @@
 import {
   Color,
+  DoubleSide,
   Group,
   InstancedMesh,
   Matrix4,
@@ -15,7 +16,13 @@ import { afterAll, expect, it } from 'vitest'
 import { buildCharacter } from '../../characters'
 import { randomSpec } from '../../characters/random-spec'
 import type { MapWorld } from '../../world/types'
-import { firstPersonHead, hideAtLens, installOcclusionDither, maskLayers } from './see-through'
+import {
+  fadeOpenLeaves,
+  firstPersonHead,
+  hideAtLens,
+  installOcclusionDither,
+  maskLayers,
+} from './see-through'
 import { cutShare, growthOf } from './see-through-cut'
 
 const SIZE = 64
@@ -85,6 +92,45 @@ it('thins out what hides Dada, and nothing else', () => {
   group.add(trees)
   step()
   expect(open(scene, camera)).toBeCloseTo(11 / 16, 5)
+})
+
+it('fades an open leaf beside the lens, and no other door', () => {
+  const scene = new Scene()
+  scene.background = new Color('white')
+  const group = new Group()
+  scene.add(group)
+  const wood = new MeshBasicMaterial({ color: 'red', side: DoubleSide })
+  const doors = [0, 8].map(x => {
+    const pivot = new Group()
+    pivot.position.x = x
+    pivot.add(new Mesh(new PlaneGeometry(1.2, 2).translate(0.6, 1, 0), wood))
+    group.add(pivot)
+    return { y: 0, w: 1.2, leaves: [{ pivot, th0: 0, sd: 1 }] }
+  })
+  const world = { group, floors: [], anims: [], battants: doors } as unknown as MapWorld
+  const camera = new PerspectiveCamera(50, 16 / 9, 0.1, 50)
+  installOcclusionDither(
+    world,
+    camera,
+    () => new Vector3(0, 0, -9),
+    () => 1,
+  )
+  fadeOpenLeaves(world, camera)
+  /** Share of the picture without a leaf, from so far to the side of the hinge and before it. */
+  const past = (turn: number, x: number, z: number) => {
+    for (const { leaves } of doors) leaves[0].pivot.rotation.y = turn
+    camera.position.set(x, 1, z)
+    for (let i = 0; i < 30; i++) {
+      scene.updateMatrixWorld()
+      camera.updateMatrixWorld()
+      for (const anim of world.anims) anim(0, 1 / 60)
+    }
+    return open(scene, camera, SIZE)
+  }
+  expect(past(0, 0.6, 1), 'shut').toBeLessThan(0.5)
+  expect(past(Math.PI / 2, 0.5, 0.3), 'open').toBe(1)
+  expect(past(Math.PI / 2, 0.5, 2.5), 'farther away').toBeLessThan(1)
+  expect(past(0, 0.6, 1), 'shut again').toBeLessThan(0.5)
 })
 
 it('takes away all that grows before him, as wide as the picture, and grass only on the way to him', () => {

@@ -107,6 +107,12 @@ describe('headlights', () => {
     expect(others).toEqual([])
     expect(vertex(beam, 1).z).toBeCloseTo(30 - reach, 3)
     expect(vertex(beam, 1).x - 20).toBeCloseTo(halfWidth, 3)
+    // it fades where one looks along its surface
+    const { normal } = beam.geometry.attributes
+    for (let i = 1; i < normal.count; i += 3) {
+      const along = vertex(beam, i).sub(vertex(beam, 0)).normalize()
+      expect(along.dot(new Vector3().fromBufferAttribute(normal, i))).toBeCloseTo(0, 3)
+    }
   })
 
   it('a lit jeep has one shadowed light and two beams, a dark one none', () => {

@@ -113,7 +113,7 @@ function litByItem({ map }: MapWorld, x: number, z: number): boolean {
 /** They bring a level floor, or stand on legs of their own. */
 const NEVER_TILTED = /tente|enceinte|place|météorite|projecteur|camion|jeep|voiture/
 
-/** A model that says itself how it stands, shines, smokes and what one bumps into. Answers its obstacle. */
+/** A model that says itself how it stands, shines, smokes and what one bumps into. Answers what its lamp needs. */
 function placeDescribed(
   world: MapWorld,
   item: MapItem,
