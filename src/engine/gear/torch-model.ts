@@ -68,7 +68,7 @@ export const TORCH_LIGHT = {
   distance: 50,
   /** Wide enough that his own back doesn't hide all that it lights. */
   angle: 0.64,
-  penumbra: 0.3,
+  penumbra: 0.5,
   decay: 1,
   shadow: 2048,
   /** Opacity, length and width of the light that hangs in the air. */

@@ -34,6 +34,9 @@ const BREAKS = new Map<string, { z0: number; parts: (tree: Breaking) => Part[] }
   ['en miettes', { z0: 1.1, parts: shattered }],
 ])
 
+/** Height of a lying trunk's axis at its butt, by the butt's radius: bark and roots lift it a little. */
+const ON_THE_GROUND = 1.2
+
 export const BROKEN_STATES: readonly string[] = [...BREAKS.keys()]
 
 /** The far form is another tree of the species, with far fewer triangles. */
@@ -105,15 +108,15 @@ function snapped({ parts, trunkH, crownR, rb, seed, z0, random, bark }: Breaking
   ]
 }
 
-function fallen({ parts, crownR, rb, seed, z0, bark }: Breaking): Part[] {
+function fallen({ parts, rb, seed, z0, bark }: Breaking): Part[] {
   return [
     { geo: taperedTrunk(0.35, rb, 0.9 * rb, seed + 1, 0.02), mat: bark },
     ...splinters(0.9 * rb, 0.35, seed + 2),
-    ...toppleParts(parts, 0, 0.3 * crownR + rb, z0),
+    ...toppleParts(parts, 0, ON_THE_GROUND * rb, z0),
   ]
 }
 
-function shattered({ parts, crownR, rb, seed, z0, random, bark }: Breaking): Part[] {
+function shattered({ parts, rb, seed, z0, random, bark }: Breaking): Part[] {
   const logs = [-1, 1].map((side, k) => {
     const length = 1.1 + random() * 1.3
     const x = side * (0.5 + random() * 0.7)
@@ -125,7 +128,7 @@ function shattered({ parts, crownR, rb, seed, z0, random, bark }: Breaking): Par
       .translate(x, 0.9 * rb, z)
   })
   return [
-    ...toppleParts(parts, 0, 0.26 * crownR + rb, z0),
+    ...toppleParts(parts, 0, ON_THE_GROUND * rb, z0),
     ...partsOf(logs, bark),
     ...splinters(1.4 * rb, 0.02, seed + 80, 7),
   ]

@@ -77,7 +77,7 @@ export function redTint(world: MapWorld, x: number, z: number, tint = 1): Tint {
 }
 
 /** Metres: the lower end of a trunk stops nobody. */
-const STEPPED_OVER = 0.35
+const STEPPED_OVER = 0.25
 /** About the length of a fallen trunk. */
 const TRUNK = 9
 const _node = new Vector3()
@@ -105,7 +105,7 @@ export function fallenColliders(world: MapWorld, item: MapItem, placed: PlacedTr
     if (Math.min(clearance(a), clearance(b)) > 1.9) continue
     obs.push(world.obstacles.seg(a.x, a.z, b.x, b.z, Math.max(0.08, (a.r + b.r) / 2), '*', tag))
   }
-  if (tag) {
+  if (tag && obs.length) {
     const a = nodes[0]
     const b = inTheWay.at(-1)!
     world.jumps ??= []
@@ -134,7 +134,7 @@ const height = ({ y, r, ground }: TrunkNode) => y + r - ground
 /** A trunk up to where one steps over it. */
 function withoutLowEnd(nodes: readonly TrunkNode[]): readonly TrunkNode[] {
   const last = nodes.findLastIndex(node => height(node) >= STEPPED_OVER)
-  if (last < 1 || last === nodes.length - 1) return nodes
+  if (last < 0 || last === nodes.length - 1) return nodes.slice(0, last + 1)
   const [a, b] = [nodes[last], nodes[last + 1]]
   const t = (height(a) - STEPPED_OVER) / (height(a) - height(b))
   const at = (key: keyof TrunkNode) => lerp(a[key], b[key], t)
