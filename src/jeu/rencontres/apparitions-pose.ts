@@ -2,9 +2,11 @@
 import type { Vector3 } from 'three'
 import { rounded } from '../../creatures/monsters/recipe'
 import { bearing } from '../../creatures/monsters/senses'
+import type { Recipe } from '../../creatures/types'
+import { hashStr } from '../../shared/random'
 import type { Jeu, Spawner, SpawnerStatus } from '../types'
 import { aTerre, PORTEE_DU_REVEIL } from './apparitions-groupes'
-import { coucher, specOf, variant } from './apparitions-sortes'
+import { coucher, personne, specOf, variant } from './apparitions-sortes'
 import { prochain, taille } from './apparitions-vue'
 import { estSecte } from './statut'
 
@@ -20,7 +22,10 @@ export interface Pose {
   force?: boolean
 }
 
-const recetteDe = ({ P }: Jeu, { o }: Spawner, i: number) => specOf(o, i, P.state.people?.persos)
+function recetteDe({ P }: Jeu, { o }: Spawner, i: number): Recipe {
+  const seed = hashStr(o.id) + i
+  return specOf(o, seed, personne(o, seed, i === 0, P.state.people?.persos))
+}
 
 /** Orders the bodies of the next members, or of all that are left; answers the waits for them. */
 export function preparer(jeu: Jeu, s: Spawner, all = false, assemble = true): Promise<unknown>[] {

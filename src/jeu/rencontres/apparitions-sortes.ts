@@ -2,11 +2,12 @@
 import { Vector3 } from 'three'
 import { randomSpec } from '../../characters/random-spec'
 import { normalizeSpec } from '../../characters/spec'
+import type { CharacterSpec } from '../../characters/types'
 import { monsterSpec, monsterSprouts } from '../../creatures/monsters/recipe'
 import type { ProjectSheets } from '../../creatures/people'
 import type { MonsterRecord, Recipe } from '../../creatures/types'
 import { TAU } from '../../shared/maths'
-import { between, hashStr } from '../../shared/random'
+import { between } from '../../shared/random'
 import type { MapItem } from '../../world/types'
 import type { Jeu, Spawner } from '../types'
 import { SPAWN } from './apparitions-vue'
@@ -14,14 +15,22 @@ import { endurcir } from './coriaces'
 
 const IMAGES_PAR_SECONDE = 30
 
-/** The item's `perso` is whom the first of a group was; the others wear the same. */
-export function specOf({ id, tenue, perso = '' }: MapItem, i: number, fiches?: ProjectSheets | null): Recipe {
-  const seed = hashStr(id) + i
+/** Whom the item's `perso` names, for the first of a group; the others wear the same. */
+export function personne(
+  { perso = '' }: MapItem,
+  seed: number,
+  premier: boolean,
+  fiches?: ProjectSheets | null,
+) {
   const fiche = fiches?.get(perso)
-  if (fiche) {
-    const lui = normalizeSpec(structuredClone(fiche))
-    return monsterSpec(seed, i ? { ...randomSpec(seed), outfit: lui.outfit } : lui)
-  }
+  if (!fiche) return undefined
+  const lui = normalizeSpec(structuredClone(fiche))
+  return premier ? lui : { ...randomSpec(seed), outfit: lui.outfit }
+}
+
+/** `lui` is who it was, if the story names him. */
+export function specOf({ tenue }: MapItem, seed: number, lui?: CharacterSpec): Recipe {
+  if (lui) return monsterSpec(seed, lui)
   if (tenue !== 'soldat baptisé') return seed
   const recette = monsterSpec(seed)
   const { outfit } = recette.spec
