@@ -137,8 +137,8 @@ function crowned(shape: CrownShape, growth: Growth): StandingTree {
   const { species, seed, far, random } = growth
   const fork = shape.trunk * h
   const leader = new Vector3((random() - 0.5) * 0.4, 0.93 * h, (random() - 0.5) * 0.4)
-  // Far away nothing grows between the top and the limbs: its leaves hang down to theirs.
-  const anchors = [far ? leader.clone().setY(lerp(shape.y, leader.y, 0.4)) : leader]
+  // The leaves of the top hang down to those of the limbs, or they would float above them.
+  const anchors = [leader.clone().setY(lerp(shape.y, leader.y, 0.5))]
   const wood = [
     taperedTrunk(fork + 0.8, rb, 0.5 * rb, seed, 0.3),
     limbBetween(new Vector3(0, fork + 0.6, 0), leader, 0.45 * rb, 0.12 * rb, seed + 3),
