@@ -122,8 +122,8 @@ export function bannerTex(): Texture {
     fillRect(ctx, SOOT, 0, 0, w, 10)
     ctx.fillRect(0, 12, w, 2)
     ctx.fillRect(0, h - 46, w, 3)
-    // Pale on red, its outline would shrink to another sign from afar: there only the eye is left to see.
-    fillStar(ctx, '#2a0a08', w / 2, 62, 27, 11)
+    fillStar(ctx, BONE, w / 2, 62, 27, 11)
+    fillStar(ctx, '#6a1410', w / 2, 62, 17, 8)
     fillEllipse(ctx, BONE, w / 2, 62, 11, 6)
     fillEllipse(ctx, SOOT, w / 2, 62, 4)
     fillEllipse(ctx, '#a01810', w / 2, 62, 1.6)

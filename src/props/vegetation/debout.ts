@@ -137,8 +137,7 @@ function crowned(shape: CrownShape, growth: Growth): StandingTree {
   const { species, seed, far, random } = growth
   const fork = shape.trunk * h
   const leader = new Vector3((random() - 0.5) * 0.4, 0.93 * h, (random() - 0.5) * 0.4)
-  // The leaves of the top hang down to those of the limbs, or they would float above them.
-  const anchors = [leader.clone().setY(lerp(shape.y, leader.y, 0.5))]
+  const anchors = [leader]
   const wood = [
     taperedTrunk(fork + 0.8, rb, 0.5 * rb, seed, 0.3),
     limbBetween(new Vector3(0, fork + 0.6, 0), leader, 0.45 * rb, 0.12 * rb, seed + 3),
