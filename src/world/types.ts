@@ -668,8 +668,8 @@ export interface RoomGraph extends RoomCells {
 export interface BatchOptions {
   matrix?: Matrix4
   jitter?: number
-  /** Keeps the geometry's own texture coordinates. */
-  uv?: 'keep'
+  /** Keeps the geometry's own texture coordinates, or turns the tile by a quarter. */
+  uv?: 'keep' | 'turned'
 }
 
 /** [first triangle, end triangle, item id] */

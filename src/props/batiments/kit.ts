@@ -135,6 +135,11 @@ export function blocks(batch: BatchBuilder, [color, kind]: Finish, ...list: Bloc
   for (const [w, h, d, x, y, z] of list) batch.box(w, h, d, x, y, z, color, kind)
 }
 
+/** The grain of a door runs up. */
+export function doorWood(batch: BatchBuilder, color: string, ...list: Block[]): void {
+  for (const [w, h, d, x, y, z] of list) batch.box(w, h, d, x, y, z, color, 'wood', 0, { uv: 'turned' })
+}
+
 /** Slats keep their very colour: jitter would turn them into stripes. */
 export function slats(batch: BatchBuilder, [color, kind]: Finish, ...list: Block[]): void {
   for (const [w, h, d, x, y, z] of list) batch.box(w, h, d, x, y, z, color, kind, 0, { jitter: 0 })

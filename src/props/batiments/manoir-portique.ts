@@ -3,7 +3,17 @@
 import { TorusGeometry } from 'three'
 import type { BatchBuilder } from '../../world/types'
 import { addWallLantern, paintedStar } from './details'
-import { type BuildingRecord, blocks, drum, every, type Finish, place, SIDES, STEP_STONE } from './kit'
+import {
+  type BuildingRecord,
+  blocks,
+  doorWood,
+  drum,
+  every,
+  type Finish,
+  place,
+  SIDES,
+  STEP_STONE,
+} from './kit'
 import { addManorWindow, MANOR_WALLS, manorStone } from './manoir-baies'
 import {
   across,
@@ -73,9 +83,8 @@ function balcony(batch: BatchBuilder, stone: Finish): void {
 function greatDoor(batch: BatchBuilder, stone: Finish): void {
   blocks(batch, stone, [3.4, 3.9, 0.12, 0, 0, 1.42])
   for (const side of SIDES) {
-    blocks(batch, ['#2a1a12', 'wood'], [1.3, 3.2, 0.06, side * 0.67, 0, 1.48])
-    for (const y of [0.3, 1.5, 2.5])
-      blocks(batch, ['#3a2618', 'wood'], [0.9, 0.8, 0.04, side * 0.67, y, 1.52])
+    doorWood(batch, '#2a1a12', [1.3, 3.2, 0.06, side * 0.67, 0, 1.48])
+    for (const y of [0.3, 1.5, 2.5]) doorWood(batch, '#3a2618', [0.9, 0.8, 0.04, side * 0.67, y, 1.52])
     place(batch, ['#8a7030', 'metal'], new TorusGeometry(0.1, 0.02, 4, 10), [side * 0.25, 1.4, 1.56])
   }
   blocks(batch, ['#5a1a0c', 'glow'], [2.6, 0.5, 0.05, 0, 3.25, 1.46])

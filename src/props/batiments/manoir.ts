@@ -9,6 +9,7 @@ import {
   corners,
   DARK_GLASS,
   doorsOn,
+  doorWood,
   eachFacade,
   every,
   type Facade,
@@ -69,7 +70,7 @@ function openUp(batch: BatchBuilder, record: BuildingRecord, { id, L }: Facade, 
   })
   for (const u of id === 'avant' ? [] : doors) {
     blocks(batch, SURROUND, [1.5, 2.7, 0.08, u, 0, 0.02])
-    blocks(batch, ['#2a1e16', 'wood'], [1.1, 2.4, 0.05, u, 0, 0.06])
+    doorWood(batch, '#2a1e16', [1.1, 2.4, 0.05, u, 0, 0.06])
     blocks(batch, [DARK_GLASS, 'glow'], [0.8, 0.7, 0.04, u, 1.35, 0.09])
   }
 }

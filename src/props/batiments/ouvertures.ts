@@ -6,7 +6,7 @@ import {
   type BuildingRecord,
   blocks,
   DARK_GLASS,
-  type Finish,
+  doorWood,
   place,
   SHUTTER_COLORS,
   SIDES,
@@ -116,13 +116,12 @@ export function addDoor(
     steps = true,
     stepsN = 2,
   } = options
-  const panel: Finish = [scaleHex(color, 1.15), 'wood']
   if (frame) blocks(batch, TRIM, [w + 0.32, h + 0.42, 0.08, u, -0.02, 0.02])
-  blocks(batch, [color, 'wood'], [w, h, 0.05, u, 0, 0.05])
+  doorWood(batch, color, [w, h, 0.05, u, 0, 0.05])
   for (const x of [u - w / 4, u + w / 4]) {
-    blocks(
+    doorWood(
       batch,
-      panel,
+      scaleHex(color, 1.15),
       [w / 2 - 0.12, 0.7, 0.03, x, 0.25, 0.075],
       [w / 2 - 0.12, 0.75, 0.03, x, 1.15, 0.075],
     )

@@ -10,6 +10,7 @@ import {
 } from 'three'
 import { expect, test } from 'vitest'
 import { BatchBuilder, materialForKind, pickItemId } from './batch'
+import { doorLeaf } from './door-leaf'
 
 /** One triangle from its corners. */
 function triangle(...corners: number[]): BufferGeometry {
@@ -97,6 +98,19 @@ test.each([
 ])('a face that looks %s is mapped from there', (_, corners, uv) => {
   const [mesh] = meshes(new BatchBuilder().geo(triangle(...corners)))
   expect(Array.from(mesh.geometry.attributes.uv.array).map(x => x + 0)).toEqual(uv)
+})
+
+test('the grain of a door runs up', () => {
+  const batch = new BatchBuilder()
+  doorLeaf(batch, 'porte', 1, 2, '#fff', 'wood', false)
+  const [{ geometry }] = meshes(batch)
+  const { position, normal, uv } = geometry.attributes
+  const leaf = Array.from({ length: 36 }, (_, i) => i).filter(i => Math.abs(normal.getZ(i)) > 0.9)
+  expect(leaf).toHaveLength(12)
+  for (const i of leaf) {
+    expect(uv.getX(i)).toBeCloseTo(position.getY(i))
+    expect(uv.getY(i)).toBeCloseTo(position.getX(i))
+  }
 })
 
 test('each kind has one material; bumps belong to the plain tiles alone', () => {

@@ -197,6 +197,7 @@ export class BatchBuilder {
     const { r, g, b } = _color.set(color).multiplyScalar(factor)
     const { position, color: own, uv } = geometry.attributes as Record<string, BufferAttribute | undefined>
     const keptUv = opts.uv === 'keep' ? uv : undefined
+    const turned = opts.uv === 'turned' ? 1 : 0
     const repeat = TILE_METRES.get(tileKind(kind)) ?? 2
     const buffer = this.bufferOf(kind)
     const begin = buffer.count / 3
@@ -219,8 +220,8 @@ export class BatchBuilder {
           own ? r * own.getX(k) : r,
           own ? g * own.getY(k) : g,
           own ? b * own.getZ(k) : b,
-          keptUv ? keptUv.getX(k) : _uv[2 * n],
-          keptUv ? keptUv.getY(k) : _uv[2 * n + 1],
+          keptUv ? keptUv.getX(k) : _uv[2 * n + turned],
+          keptUv ? keptUv.getY(k) : _uv[2 * n + 1 - turned],
         )
       }
     }

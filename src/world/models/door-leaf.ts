@@ -9,6 +9,8 @@ const HARDWARE = '#2a2826'
 const GAP = 0.006
 /** From the middle of the leaf to the face that fittings sit on. */
 const FACE = 0.028
+/** The grain of a door runs up. */
+const UPRIGHT = { uv: 'turned' } as const
 
 /** How a door item's leaves look; `inWall` tells secret doors to wear the wall's paper. */
 export function leafLook(
@@ -40,7 +42,7 @@ export function doorLeaf(
     ironBars(batch, end, height, color, material, locked)
     return
   }
-  batch.box(end - GAP, height, 0.05, width / 2, 0, 0, color, material)
+  batch.box(end - GAP, height, 0.05, width / 2, 0, 0, color, material, 0, material === 'wood' ? UPRIGHT : {})
   if (kind === 'porte secrète') return
   for (const side of [-1, 1]) {
     if (kind === 'porte blindée') steelFace(batch, side, end, height, color, material)
@@ -119,7 +121,7 @@ function panelledFace(
     if (to <= from) continue
     for (let k = 0; k < columns; k++) {
       const x = GAP + stile + panel / 2 + k * (panel + stile)
-      batch.box(panel, to - from, 0.012, x, from, side * (FACE + 0.004), light, material)
+      batch.box(panel, to - from, 0.012, x, from, side * (FACE + 0.004), light, material, 0, UPRIGHT)
     }
   }
   const x = end - 0.08
