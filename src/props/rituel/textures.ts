@@ -110,7 +110,7 @@ export const softGlowTex = noisyTex(
 )
 
 export function bannerTex(): Texture {
-  return ritualCanvasTex('bannière de la secte', 64, 192, (ctx, w, h) => {
+  const paint = (ctx: Context2D, w: number, h: number) => {
     const [folds, R] = [fbm(1401, 4, 3), rng(1402)]
     const cloth: Painter = (u, v) =>
       lerpRgb(
@@ -130,7 +130,9 @@ export function bannerTex(): Texture {
     for (let k = 0; k < 9; k++)
       fillRect(ctx, 'rgba(30,6,4,0.8)', 8 + R() * (w - 16), 92, 1 + Math.floor(2 * R()), 12 + 40 * R())
     tearBanner(ctx, w, h)
-  })
+  }
+  // From afar, single texels would make another sign of its star.
+  return ritualCanvasTex('bannière de la secte', 64, 192, paint, { mip: true })
 }
 
 function tearBanner(ctx: Context2D, w: number, h: number): void {
