@@ -6,6 +6,12 @@ import type { MapWorld } from '../../world/types'
 /** Metres beyond each edge of the map. */
 export const MARGIN = 10
 export const SPACING = 0.5
+/** Metres between two nodes that make an edge: no slope leads from a roof down to the ground. */
+export const EDGE = 1.5
+/** To the farthest points that a node answers for at an edge. */
+const AROUND = [-SPACING / 2, 0, SPACING / 2]
+/** Metres over a roof: its ridge, between two nodes, is higher than they are. */
+const CLEARANCE = 0.15
 
 export class LandingGrid {
   /** The box in which it falls: origin x and z, size x and z. */
@@ -33,7 +39,12 @@ export class LandingGrid {
         return q < 1 ? lerp(foot, top, Math.sqrt(1 - q * q)) : null
       })
     }
-    for (const { x, z, r, at } of roofs) this.raise(x, z, r, at)
+    for (const { x, z, r, at } of roofs) {
+      this.raise(x, z, r + SPACING, (px, pz) => {
+        const beside = () => AROUND.flatMap(dx => AROUND.map(dz => at(px + dx, pz + dz) ?? -Infinity))
+        return (at(px, pz) ?? Math.max(...beside())) + CLEARANCE
+      })
+    }
   }
 
   at(x: number, z: number): number {
@@ -41,12 +52,13 @@ export class LandingGrid {
     const u = clamp((x + MARGIN) / SPACING, 0, columns - 1.001)
     const v = clamp((z + MARGIN) / SPACING, 0, this.rows - 1.001)
     const k = Math.floor(v) * columns + Math.floor(u)
-    const along = u - Math.floor(u)
-    return lerp(
-      lerp(heights[k], heights[k + 1], along),
-      lerp(heights[k + columns], heights[k + columns + 1], along),
-      v - Math.floor(v),
-    )
+    const [a, b, c, d] = [heights[k], heights[k + 1], heights[k + columns], heights[k + columns + 1]]
+    let [along, across] = [u - Math.floor(u), v - Math.floor(v)]
+    if (Math.max(a, b, c, d) - Math.min(a, b, c, d) > EDGE) {
+      along = Number(along >= 0.5)
+      across = Number(across >= 0.5)
+    }
+    return lerp(lerp(a, b, along), lerp(c, d, along), across)
   }
 
   private raise(

@@ -2,6 +2,7 @@
 import { BufferAttribute, BufferGeometry, Points, PointsMaterial } from 'three'
 import { TAU } from '../../shared/maths'
 import { between } from '../../shared/random'
+import type { LandingGrid } from './assise'
 
 /** The height at which a point is out of sight. */
 export const HIDDEN = -999
@@ -24,6 +25,7 @@ export class Splashes {
 
   /** The wind's speed in x and z, which carries them. */
   constructor(
+    private readonly landing: LandingGrid,
     private readonly windX: number,
     private readonly windZ: number,
   ) {
@@ -57,12 +59,13 @@ export class Splashes {
   }
 
   update(step: number): void {
-    const { lives, velocities, position } = this
+    const { lives, velocities, position, landing } = this
     for (let i = 0; i < DROPLETS; i++) {
       if (lives[i] <= 0) continue
       lives[i] -= step
       velocities[3 * i + 1] -= 9.8 * step
       for (let k = 3 * i; k < 3 * i + 3; k++) position.array[k] += velocities[k] * step
+      if (position.getY(i) < landing.at(position.getX(i), position.getZ(i))) lives[i] = 0
       if (lives[i] <= 0) position.setY(i, HIDDEN)
     }
     position.needsUpdate = true

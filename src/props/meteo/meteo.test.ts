@@ -1,14 +1,17 @@
 import type { HemisphereLight, InstancedMesh, Mesh, Points } from 'three'
 import { describe, expect, it } from 'vitest'
 import { rnd } from '../../shared/gpu-random'
+import { rng } from '../../shared/random'
 import { buildExterior } from '../../world/build'
 import { setRenderMode } from '../../world/models/catalog'
+import { mapWeather } from '../../world/outdoors/weather'
 import { registerHooks } from '../../world/registre'
 import type { MapDocument, MapWorld } from '../../world/types'
 import { meadow, type Sketch } from '../dev/essai-dehors'
 import { RAIN_UNIFORMS, WIND_UNIFORMS } from '../final'
 import { LandingGrid } from './assise'
 import { fog } from './brume'
+import { Precipitation } from './pluie'
 import { weather } from './temps'
 
 const MAPLE: Sketch = { type: 'tree', kind: 'érable', x: 10, y: 10 }
@@ -57,6 +60,35 @@ describe('what falls', () => {
     expect([landing.at(10, 10), landing.at(13, 10), landing.at(20, 20), landing.at(-500, 500)]).toEqual([
       1.5, 0, 0, 0,
     ])
+  })
+
+  it('stays outside a tent, and so do its splashes', () => {
+    const world = under({})
+    const [half, eaves, ridge] = [2.9, 2, 3.4]
+    const canvas = (x: number, z: number) =>
+      Math.max(Math.abs(x - 15.1), Math.abs(z - 14.8)) < half
+        ? ridge - ((ridge - eaves) * Math.abs(x - 15.1)) / half
+        : null
+    world.roofs = [{ x: 15.1, z: 14.8, r: 4.2, at: canvas }]
+    world.sky!.position.set(15, 0, 15)
+    const storm = mapWeather({ ...world.map, meteo: 'orage', meteoForce: 100, vent: 70, ventDir: 250 })
+    const rain = new Precipitation(world, storm, rng(1))
+    const shown = { pluie: 0, éclaboussures: 0 }
+    let inside = 0
+    for (let i = 0; i < 120; i++) {
+      rain.update(i / 60, 1 / 60)
+      for (const name of ['pluie', 'éclaboussures'] as const) {
+        const { position } = (world.group.getObjectByName(name) as Points).geometry.attributes
+        for (let k = 0; k < position.count; k++) {
+          const [x, y, z] = [position.getX(k), position.getY(k), position.getZ(k)]
+          if (y < -1) continue
+          shown[name]++
+          if (y < (canvas(x, z) ?? 0)) inside++
+        }
+      }
+    }
+    expect(Math.min(shown.pluie, shown.éclaboussures)).toBeGreaterThan(1000)
+    expect(inside).toBe(0)
   })
 
   it.each([

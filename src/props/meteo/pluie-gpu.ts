@@ -2,31 +2,40 @@
 
 import { RND_GLSL } from '../../shared/gpu-random'
 import { registerProgram } from '../../world/render/gpu'
+import { EDGE } from './assise'
 
-/** `aS`: the drop and the number of its landings. `aI`: where and when it last splashed. */
-export const RAIN_STEP = registerProgram(
-  'pluie-pas',
-  /* glsl */ `${RND_GLSL}
-in vec4 aS;
-in vec4 aI;
-out vec4 oS;
-out vec4 oI;
+/** Where it comes down, as `LandingGrid` answers it. */
+const LANDING_GLSL = /* glsl */ `
 uniform highp sampler2D uBase;
 uniform vec4 uGrille; // origin x, z, spacing
 uniform vec2 uGrille2; // columns, rows
-uniform vec4 uBox; // origin x, z, size x, z
-uniform vec4 uP; // top, fall speed, step, time
-uniform vec2 uV;
-uniform vec3 uCam;
-uniform int uNeige;
 
 float noeud(ivec2 k) { return texelFetch(uBase, k, 0).r; }
 float assise(vec2 p) {
   vec2 f = clamp((p - uGrille.xy) / uGrille.z, vec2(0.0), uGrille2 - 1.001);
   ivec2 k = ivec2(f);
   vec2 t = fract(f);
-  return mix(mix(noeud(k), noeud(k + ivec2(1, 0)), t.x), mix(noeud(k + ivec2(0, 1)), noeud(k + 1), t.x), t.y);
+  vec4 h = vec4(noeud(k), noeud(k + ivec2(1, 0)), noeud(k + ivec2(0, 1)), noeud(k + 1));
+  vec2 haut = max(h.xy, h.zw);
+  vec2 bas = min(h.xy, h.zw);
+  if (max(haut.x, haut.y) - min(bas.x, bas.y) > ${EDGE.toFixed(1)}) t = step(0.5, t);
+  return mix(mix(h.x, h.y, t.x), mix(h.z, h.w, t.x), t.y);
 }
+`
+
+/** `aS`: the drop and the number of its landings. `aI`: where and when it last splashed. */
+export const RAIN_STEP = registerProgram(
+  'pluie-pas',
+  /* glsl */ `${RND_GLSL}${LANDING_GLSL}
+in vec4 aS;
+in vec4 aI;
+out vec4 oS;
+out vec4 oI;
+uniform vec4 uBox; // origin x, z, size x, z
+uniform vec4 uP; // top, fall speed, step, time
+uniform vec2 uV;
+uniform vec3 uCam;
+uniform int uNeige;
 
 void main() {
   vec3 p = aS.xyz;
@@ -57,10 +66,10 @@ void main() {
 
 export const DRAW_MODES = { streaks: 0, flakes: 1, splashes: 2 } as const
 
-/** One instance for each drop. */
+/** One instance for each drop. Nothing shows under what it fell on: a roof has a room below. */
 export const RAIN_DRAW = registerProgram(
   'pluie',
-  /* glsl */ `${RND_GLSL}
+  /* glsl */ `${RND_GLSL}${LANDING_GLSL}
 in vec4 aS;
 in vec4 aI;
 out vec3 oPos;
@@ -77,12 +86,17 @@ vec3 gouttelette() {
   float angle = 6.283185307 * rnd(k, n, j + 2u);
   vec2 jet = (0.5 + 0.9 * rnd(k, n, j + 3u)) * vec2(cos(angle), sin(angle)) + uV.zw * uP.y;
   vec3 vitesse = vec3(jet.x, 1.1 + 1.2 * rnd(k, n, j + 4u), jet.y);
-  return aI.xyz + vitesse * age + vec3(0.0, 0.02 - 4.9 * age * age, 0.0);
+  vec3 p = aI.xyz + vitesse * age + vec3(0.0, 0.02 - 4.9 * age * age, 0.0);
+  return p.y < assise(p.xz) ? vec3(0.0, -999.0, 0.0) : p;
 }
 
 void main() {
-  if (uMode == ${DRAW_MODES.splashes}) oPos = gouttelette();
-  else oPos = aS.xyz + float(gl_VertexID) * vec3(-uV.x * 0.04, uP.x, -uV.y * 0.04);
+  if (uMode == ${DRAW_MODES.splashes}) {
+    oPos = gouttelette();
+    return;
+  }
+  oPos = aS.xyz + float(gl_VertexID) * vec3(-uV.x * 0.04, uP.x, -uV.y * 0.04);
+  oPos.y = max(oPos.y, assise(oPos.xz));
 }`,
   ['oPos'],
   ['aS', 'aI'],

@@ -72,7 +72,9 @@ export class Precipitation implements GpuSimulation {
     this.drawn = hiddenPoints(this.count * this.kind.vertices)
     this.mesh = hookRenderer(precipitationMesh(this.kind, this.drawn))
     this.splashes =
-      this.kind === RAIN ? new Splashes(this.wind.x * weather.vent, this.wind.y * weather.vent) : null
+      this.kind === RAIN
+        ? new Splashes(this.landing, this.wind.x * weather.vent, this.wind.y * weather.vent)
+        : null
     this.uniforms.step[1] = this.kind.fall
     this.uniforms.draw[1] = weather.vent
     this.mesh.userData.essai = {
@@ -119,11 +121,16 @@ export class Precipitation implements GpuSimulation {
       drops[3 * i] = x
       drops[3 * i + 1] = y
       drops[3 * i + 2] = z
-      drawn.setXYZ(i * this.kind.vertices, x, y, z)
-      if (!snow) drawn.setXYZ(2 * i + 1, x - drift.x * 0.04, y + STREAK, z - drift.y * 0.04)
+      this.draw(i * this.kind.vertices, x, y, z)
+      if (!snow) this.draw(2 * i + 1, x - drift.x * 0.04, y + STREAK, z - drift.y * 0.04)
     }
     drawn.needsUpdate = true
     return drawn.array
+  }
+
+  /** Nothing shows under what it fell on: a roof has a room below. */
+  private draw(vertex: number, x: number, y: number, z: number): void {
+    this.drawn.setXYZ(vertex, x, Math.max(y, this.landing.at(x, z)), z)
   }
 
   private moveToCard(): void {
@@ -136,16 +143,19 @@ export class Precipitation implements GpuSimulation {
     const droplets = splashes && drawFromCard(splashes.points, hiddenPoints(3 * count))
     this.mesh.userData.essai.tampon = drawn
 
-    const stepUniforms = {
+    const base = {
       uBase: { tex: createFloatTexture(landing.heights, landing.columns, landing.rows), unite: 0 },
       uGrille: [-MARGIN, -MARGIN, SPACING, 0],
       uGrille2: [landing.columns, landing.rows],
+    }
+    const stepUniforms = {
+      ...base,
       uBox: landing.box,
       uP: uniforms.step,
       uV: [drift.x, drift.y],
       uCam: uniforms.camera,
     }
-    const u = { uP: uniforms.draw, uV: [drift.x, drift.y, wind.x, wind.y] }
+    const u = { ...base, uP: uniforms.draw, uV: [drift.x, drift.y, wind.x, wind.y] }
     const reading = (b: WebGLBuffer, div: number) =>
       createVertexArray([0, 16].map(dec => ({ b, n: 4, pas: STATE_BYTES, dec, div })))
     this.passes = this.states.map((from, i) => {
