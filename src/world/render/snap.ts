@@ -3,6 +3,7 @@
 
 import { type Material, Vector2 } from 'three'
 import { addPatch, isUnpatched, patchNames, type ShaderPatch, SNAP_PATCH } from '../../shared/patch'
+import './bump'
 
 /**
  * Snap cells per unit of normalised device coordinates: half the drawing buffer puts corners on whole pixels.
