@@ -43,15 +43,18 @@ const THINNED = new Set(
   ['Standard', 'Physical', 'Lambert', 'Phong', 'Basic', 'Toon', 'Matcap'].map(kind => `Mesh${kind}Material`),
 )
 
-/** Both devices let go of the same pixels. */
+/**
+ * Both devices let go of the same pixels: an ordered pattern of 4 × 4, worked out from the bits of their place. Direct3D
+ * would fill a table of it anew for each pixel.
+ */
 const THRESHOLD = /* glsl */ `
 #ifndef SEUIL_TRAME
 #define SEUIL_TRAME
-const float TRAME[16] = float[16](
-  0.0, 8.0, 2.0, 10.0, 12.0, 4.0, 14.0, 6.0, 3.0, 11.0, 1.0, 9.0, 15.0, 7.0, 13.0, 5.0);
 float seuilTrame() {
-  ivec2 p = ivec2(gl_FragCoord.xy) & 3;
-  return (TRAME[p.x + 4 * p.y] + 0.5) / 16.0;
+  ivec2 p = ivec2(gl_FragCoord.xy);
+  int autre = p.x ^ p.y;
+  int rang = (autre & 1) << 3 | (p.y & 1) << 2 | (autre & 2) | (p.y & 2) >> 1;
+  return (float(rang) + 0.5) / 16.0;
 }
 #endif`
 

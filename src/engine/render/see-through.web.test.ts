@@ -1,4 +1,5 @@
 import {
+  BufferAttribute,
   Color,
   DoubleSide,
   Group,
@@ -22,8 +23,10 @@ import {
   hideAtLens,
   installOcclusionDither,
   maskLayers,
+  occlusionUniforms,
+  patchOcclusion,
 } from './see-through'
-import { cutShare, growthOf } from './see-through-cut'
+import { cutShare, GONE, GONE_FROM, growthOf } from './see-through-cut'
 
 const SIZE = 64
 const renderer = new WebGLRenderer()
@@ -92,6 +95,29 @@ it('thins out what hides Dada, and nothing else', () => {
   group.add(trees)
   step()
   expect(open(scene, camera)).toBeCloseTo(11 / 16, 5)
+})
+
+it('lets go of pixel after pixel in one order', () => {
+  const scene = new Scene()
+  scene.background = new Color('white')
+  const geometry = new PlaneGeometry(9, 9)
+  const gone = geometry.setAttribute(GONE, new BufferAttribute(new Float32Array(4), 1)).attributes[GONE]
+  const leaf = new Mesh(geometry, new MeshBasicMaterial({ color: 'red' }))
+  patchOcclusion(leaf.material, occlusionUniforms())
+  scene.add(leaf)
+  const camera = new PerspectiveCamera()
+  camera.position.z = 1
+  const gl = renderer.getContext()
+  const pixels = new Uint8Array(4 * 4 * 4)
+  const order = Array<number>(16).fill(0)
+  for (let share = 1; share <= 16; share++) {
+    gone.array.fill(GONE_FROM + (share - 0.25) / 16)
+    gone.needsUpdate = true
+    renderer.render(scene, camera)
+    gl.readPixels(0, 0, 4, 4, gl.RGBA, gl.UNSIGNED_BYTE, pixels)
+    for (const i of order.keys()) if (pixels[4 * i + 2] < 250) order[i]++
+  }
+  expect(order).toEqual([0, 8, 2, 10, 12, 4, 14, 6, 3, 11, 1, 9, 15, 7, 13, 5])
 })
 
 it('fades an open leaf beside the lens, and no other door', () => {
