@@ -2,6 +2,7 @@
 import { randomBytes } from 'node:crypto'
 import { mkdir, open, readdir, readFile, realpath, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, sep } from 'node:path'
+import { setTimeout as attendre } from 'node:timers/promises'
 import { hashStr } from '../../shared/random'
 import { jsonDe, Refus } from './requete'
 import { formatMapJson } from './texte'
@@ -9,6 +10,9 @@ import { formatMapJson } from './texte'
 /** No write takes this long: a provisional file older than this was left by a server that was killed. */
 const ABANDON_MS = 60_000
 const PROVISOIRE = /^\..+\.tmp$/
+/** On Windows nobody may move a file that a virus scanner looks through: it takes a moment. */
+const TENU = new Set(['EPERM', 'EACCES', 'EBUSY'])
+const REPRISES_MS = [20, 50, 100, 200, 400]
 
 /** Changes to the project happen one after the other, so none sees another half done. */
 export class FileDAttente {
@@ -45,11 +49,25 @@ export async function ecrire(
     } finally {
       await f.close()
     }
-    await rename(provisoire, fichier)
+    await renommer(provisoire, fichier)
   } catch (erreur) {
-    await rm(provisoire, { force: true })
+    // One that can't be taken away now is swept up later.
+    await rm(provisoire, { force: true }).catch(() => {})
     throw erreur
   }
+}
+
+/** Moves a file, as soon as whoever holds it has let go. */
+export async function renommer(de: string, vers: string): Promise<void> {
+  for (const pause of REPRISES_MS) {
+    try {
+      return await rename(de, vers)
+    } catch (erreur) {
+      if (!TENU.has(codeDe(erreur) ?? '')) throw erreur
+    }
+    await attendre(pause)
+  }
+  await rename(de, vers)
 }
 
 export const ecrireJson = (dossier: string, nom: string, valeur: unknown): Promise<void> =>
