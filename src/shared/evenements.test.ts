@@ -109,6 +109,18 @@ test('a map has no differences from itself, and defaults are none', () => {
   })
 })
 
+test('an event remembers what it does to items that its base lacks for a while', () => {
+  const base = clairiere()
+  const fichier = evt({ modifs: { p: { ouverte: 'oui' }, q: { x: 4 } }, retraits: ['r'] })
+  const sans = { ...base, items: base.items.slice(0, 1) }
+  const pleine = appliquer(sans, fichier)
+  pleine.items[0].ouverte = 'non'
+  const range = differences(sans, pleine, fichier)
+  expect(range).toMatchObject({ ajouts: [], retraits: ['r'] })
+  // What is there was put back to the base's own.
+  expect(range.modifs).toEqual({ q: { x: 4 } })
+})
+
 test('field order counts inside a record, not at the top of an item', () => {
   expect(changed({ id: 'a', x: 1, r: { a: 1, b: 2 } }, { x: 1, r: { b: 2, a: 1 }, id: 'a' })).toEqual({
     r: { b: 2, a: 1 },

@@ -93,7 +93,10 @@ export function appliquer<C extends CarteFusionnable>(
   return carte
 }
 
-/** The event file that turns `base` into `carte`; `precedent` is the event's file before this change. */
+/**
+ * The event file that turns `base` into `carte`; `precedent` is the event's file before this change. What that says of
+ * items that the base lacks stays: they may come back.
+ */
 export function differences<C extends CarteFusionnable>(
   base: C,
   carte: C & { evenement?: Partial<MarqueEvenement> },
@@ -104,6 +107,9 @@ export function differences<C extends CarteFusionnable>(
     if (!Object.hasOwn(carte, cle)) return false
     return !pareil(champ(carte, cle), Object.hasOwn(base, cle) ? champ(base, cle) : DEFAUTS[cle])
   })
+  const connus = new Set(base.items.map(item => item.id))
+  const absents = (precedent.retraits ?? []).filter(id => !connus.has(id))
+  const modifsAbsents = Object.entries(precedent.modifs ?? {}).filter(([id]) => !connus.has(id))
   return copie({
     format: champ(base, 'format') as string,
     version: champ(base, 'version') as number,
@@ -115,8 +121,8 @@ export function differences<C extends CarteFusionnable>(
     ordre: carte.evenement?.ordre ?? precedent.ordre ?? 0,
     reglages: Object.fromEntries(reglages.map(cle => [cle, champ(carte, cle)])),
     ajouts,
-    retraits: retraits.map(item => item.id),
-    modifs: Object.fromEntries(modifs),
+    retraits: [...retraits.map(item => item.id), ...absents],
+    modifs: Object.fromEntries([...modifs, ...modifsAbsents]),
   })
 }
 

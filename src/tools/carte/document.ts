@@ -2,6 +2,7 @@
 import { checkFrame } from '../../world/check-map'
 import type { MapDocument } from '../../world/types'
 import { chemin, lire } from '../client'
+import { estSaisie } from '../elements'
 import type { MapVersion } from '../serveur/types'
 import { type Copie, oublierSaCopie, scheduleLocalCopy, suivreCopie, writeLocalCopy } from './copie-locale'
 import { flashMessage } from './dialogues'
@@ -51,6 +52,20 @@ export function markSaved(texte: string, date: number | null, lu: string): void 
   annoncer('statut')
 }
 
+/** The project no longer holds the open map, though this window had saved it. */
+export function markLost(): void {
+  etat.savedText = null
+  etat.dirty = true
+  writeLocalCopy()
+  annoncer('statut')
+}
+
+/** Whether somebody types in a field: the next key is meant for it, and for nothing on the canvas. */
+export const saisieEnCours = (): boolean => estSaisie(document.activeElement)
+
+/** Whether another version would break off what its author is at, though nothing may be unsaved. */
+export const estOccupe = (): boolean => etat.draw !== null || etat.redo.length > 0 || saisieEnCours()
+
 interface Arrivee {
   date?: number | null
   recentrer?: boolean
@@ -89,7 +104,7 @@ export function showMap(recentrer: boolean): void {
   etat.drag = null
   if (estInterieur() && !floors?.some(etage => etage.id === etat.floor)) etat.floor = floors?.[0]?.id ?? 'f0'
   if (recentrer) cadrer()
-  if (!selection()) etat.sel = null
+  if (!selection() || saisieEnCours()) etat.sel = null
   if (etat.base?.id !== evenement?.base) void loadBaseMap()
   requestRedraw()
   annoncer('carte')
@@ -108,7 +123,7 @@ export async function loadBaseMap(): Promise<void> {
   etat.base = base?.carte ?? null
   if (!base) flashMessage(`Carte de base « ${id} » introuvable`)
   requestRedraw()
-  annoncer('panneau')
+  if (!saisieEnCours()) annoncer('panneau')
 }
 
 /** The loaded base of the open event, fetched if need be. */

@@ -122,9 +122,10 @@ function brancherCommandes(): void {
   })
 }
 
-async function rejoindreProjet(): Promise<void> {
+/** `ailleurs`: the map of the last visit, when another window works on it. This one shows what the project has. */
+async function rejoindreProjet(ailleurs: string | null): Promise<void> {
   await loadMapList()
-  const demandee = new URLSearchParams(location.search).get('carte')
+  const demandee = new URLSearchParams(location.search).get('carte') ?? ailleurs
   const ouverte = entreeDe(etat.fileId)
   if (demandee && demandee !== etat.fileId) await ouvrir(demandee)
   else if (ouverte && !etat.dirty) await reloadFromProject(ouverte.updated, true)
@@ -137,11 +138,11 @@ brancherClavier(toile)
 parId('sans-projet').hidden = AVEC_PROJET
 await Promise.allSettled([document.fonts.load('14px Pictogrammes', '🌲'), document.fonts.ready])
 fitCanvas(toile)
-reprendreVisite()
+const ailleurs = await reprendreVisite()
 showMap(true)
 requestAnimationFrame(editorFrame)
 Object.assign(window, { __carte: etat })
-await rejoindreProjet()
+await rejoindreProjet(ailleurs)
 setInterval(pollProject, VEILLE)
 requestRedraw()
 requestAnimationFrame(() => {

@@ -1,11 +1,12 @@
 // Work that is left unsaved and taken up again, while others go on with the same maps: real mice, the real server,
 // and at the end the files hold what each of them has made.
-import { readdir, writeFile } from 'node:fs/promises'
+import { readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import type { MapEvent } from '../../shared/evenements'
 import { newItem, newMap } from '../../world/map-model'
 import type { MapDocument } from '../../world/types'
-import { type AtelierEssai, type Editeur, ouvrirAtelier } from './dev/atelier-essai'
+import { type AtelierEssai, type Editeur, FENETRE, ouvrirAtelier } from './dev/atelier-essai'
 
 let atelier: AtelierEssai
 let auteurs: Editeur[]
@@ -22,8 +23,11 @@ afterEach(async () => {
 afterAll(() => atelier.fermer())
 
 const carte = (id: string) => atelier.fichier(`worlds/${id}.json`)
-const poser = (fichier: MapDocument | (object & { id: string })) =>
+const poser = (fichier: MapDocument | MapEvent) =>
   writeFile(join(atelier.jeu, `worlds/${fichier.id}.json`), JSON.stringify(fichier))
+
+/** An event that changes nothing yet. */
+const NUIT = { format: 'vantorel-carte', version: 1, kind: 'evenement', evenement: 'Nuit' } as const
 
 function bosquet(id: string): MapDocument {
   return {
@@ -37,6 +41,23 @@ async function ouvrir(id: string, combien = 1): Promise<Editeur[]> {
   auteurs = []
   for (let n = 0; n < combien; n++) auteurs.push(await atelier.editeur(id))
   return auteurs
+}
+
+/** One author with several windows, each on a map. */
+async function fenetres(...ids: string[]): Promise<Editeur[]> {
+  const navigateur = await atelier.navigateur.newContext({ viewport: FENETRE })
+  auteurs = []
+  for (const id of ids) auteurs.push(await atelier.editeur(id, await navigateur.newPage()))
+  return auteurs
+}
+
+const abscisses = async (e: Editeur) => (await e.etat()).map.items.map(({ x }) => x)
+
+/** The editor has seen what a colleague did, and has had the time to take it in. */
+async function laisserRelire(e: Editeur, id: string): Promise<void> {
+  const relue = await e.page.waitForResponse(reponse => reponse.url().includes(`/api/cartes/${id}?`))
+  await relue.finished()
+  await e.page.waitForTimeout(500)
 }
 
 /** Leaves unsaved work behind. */
@@ -133,10 +154,8 @@ test('a copy from before copies knew their base is taken up, and asks', async ()
 
 test('an event that is taken up again keeps to its own changes, whatever became of its base', async () => {
   const base = bosquet('place')
-  const { format, version } = base
-  const nuit = { format, version, id: 'place--nuit', kind: 'evenement', base: 'place', evenement: 'Nuit' }
   await poser(base)
-  await poser(nuit)
+  await poser({ ...NUIT, id: 'place--nuit', base: 'place' })
   const [a, b] = await ouvrir('place--nuit', 2)
   await a.glisser([10, 10], [20, 10])
   await partir(a, 'place')
@@ -215,4 +234,159 @@ test('a text that Escape has closed is there again', async () => {
   await a.page.keyboard.press('Escape')
   await a.touche('✔ Approuver')
   expect(await a.page.locator('.question textarea').inputValue()).toBe('Plus sombre')
+})
+
+const MARQUES = '<<<<<<< HEAD\n{ "format": "vantorel-carte"'
+const casser = (id: string) => writeFile(join(atelier.jeu, `worlds/${id}.json`), MARQUES)
+const hutte = newItem('building', { id: 'hutte', x: 30, y: 30 })
+
+test('whoever types on after a save keeps his field, and what he selected', async () => {
+  const base = { ...bosquet('ferme'), items: [newItem('building', { id: 'maison', x: 20, y: 20 })] }
+  await poser(base)
+  await poser({ ...NUIT, id: 'ferme--nuit', base: 'ferme' })
+  for (const id of ['ferme', 'ferme--nuit']) {
+    const [a] = await ouvrir(id)
+    await a.cliquer([20, 20])
+    await a.page.click('[name=description]')
+    await a.page.keyboard.type('Murs')
+    // The base of an event comes in with the save itself.
+    if (id !== 'ferme') await poser({ ...base, items: [...base.items, hutte] })
+    await a.enregistrer()
+    if (id === 'ferme') {
+      await poser({ ...base, name: 'Collègue' })
+      await laisserRelire(a, id)
+    }
+    await a.page.keyboard.type(' gris')
+    await a.page.keyboard.press('Backspace')
+    expect((await a.etat()).map.items).toMatchObject([{ id: 'maison', description: 'Murs gri' }])
+    if (id !== 'ferme') continue
+    await remplacer(a)
+    // Once nobody types, the map is read again.
+    await poser({ ...base, name: 'Encore' })
+    await a.attendre("__carte.map.name === 'Encore'")
+    await a.page.close()
+  }
+})
+
+test('a version that is taken up late replaces nothing that was done with it since', async () => {
+  await poser(bosquet('tardif'))
+  const [a, b] = await fenetres('tardif', 'int-essai')
+  await a.glisser([10, 10], [20, 10])
+  await partir(a)
+  await b.page.selectOption('#cartes', 'tardif')
+  await b.page.getByText('La reprendre ?').waitFor()
+  await reprendre(a, 'tardif')
+  await a.glisser([20, 10], [30, 10])
+  await partir(a)
+  await b.touche('Reprendre')
+  await b.attendre('__carte.dirty')
+  await b.glisser([20, 10], [20, 20])
+  await partir(b)
+
+  await a.page.selectOption('#cartes', 'tardif')
+  await a.touche('Ouvrir celle du projet')
+  await a.touche('Reprendre')
+  await a.attendre('__carte.dirty')
+  expect(await abscisses(a)).toEqual([30])
+})
+
+test('an event outlives a base that nobody can read for a while', async () => {
+  await poser(bosquet('gue'))
+  await poser({ ...NUIT, id: 'gue--nuit', base: 'gue' })
+  const [a] = await ouvrir('gue--nuit')
+  await casser('gue')
+  await a.page.reload()
+  await a.pret()
+  await a.glisser([10, 10], [20, 10])
+  await a.enregistrer()
+  await a.glisser([20, 10], [24, 10])
+  await poser({ ...bosquet('gue'), items: [...bosquet('gue').items, hutte] })
+  await a.enregistrer()
+  expect(await carte('gue--nuit')).toMatchObject({ retraits: [], modifs: { arbre: { x: 24 } } })
+  expect((await a.etat()).map.items).toMatchObject([{ x: 24 }, { id: 'hutte' }])
+})
+
+test("an event's copy from before copies knew their base says so before it is saved", async () => {
+  await poser({ ...bosquet('quai'), items: [...bosquet('quai').items, hutte] })
+  const [a] = await ouvrir('int-essai')
+  const evenement = { base: 'quai', nom: 'Nuit', ordre: 1 }
+  await a.page.evaluate(
+    copie => {
+      localStorage['vantorel.carte.courante.quai--nuit'] = copie
+    },
+    JSON.stringify({ ...bosquet('quai'), id: 'quai--nuit', evenement }),
+  )
+  // Its own file is there, and then gone.
+  for (const fichier of [true, false]) {
+    if (fichier) await poser({ ...NUIT, id: 'quai--nuit', base: 'quai' })
+    else await rm(join(atelier.jeu, 'worlds/quai--nuit.json'))
+    await a.page.reload()
+    await a.pret()
+    if (!(await a.etat()).dirty) await reprendre(a, 'quai--nuit')
+    await a.touche('Enregistrer')
+    await a.page.getByText('ne dit pas de quelle carte de base elle part').waitFor()
+    await a.touche('Annuler')
+  }
+  expect((await a.etat()).dirty).toBe(true)
+})
+
+test('an event remembers what it does to an item that its base lacks for a while', async () => {
+  const base = { ...bosquet('pont'), items: [...bosquet('pont').items, hutte] }
+  const sans = { ...base, items: base.items.slice(0, 1) }
+  await poser(sans)
+  await poser({ ...NUIT, id: 'pont--nuit', base: 'pont', modifs: { hutte: { name: 'Poste' } } })
+  const [a] = await ouvrir('pont--nuit')
+  await a.glisser([10, 10], [20, 10])
+  await a.enregistrer()
+  await poser(base)
+  await a.attendre('__carte.map.items.length === 2')
+  expect((await a.etat()).map.items).toMatchObject([{ x: 20 }, { name: 'Poste' }])
+})
+
+test("what was undone to have a look can be done again after a colleague's save", async () => {
+  await poser(bosquet('regard'))
+  const [a] = await ouvrir('regard')
+  await a.glisser([10, 10], [20, 10])
+  await a.page.keyboard.press('Control+z')
+  await poser({ ...bosquet('regard'), name: 'Collègue' })
+  await laisserRelire(a, 'regard')
+  await a.page.keyboard.press('Control+y')
+  expect(await abscisses(a)).toEqual([20])
+  await remplacer(a)
+})
+
+test('a map whose file was damaged or taken away outside is not given up without a question', async () => {
+  for (const abimer of [casser, (id: string) => rm(join(atelier.jeu, `worlds/${id}.json`))]) {
+    await poser(bosquet('seule'))
+    const [a] = await ouvrir('seule')
+    await a.glisser([10, 10], [20, 10])
+    await a.enregistrer()
+    await abimer('seule')
+    await partir(a)
+    await reprendre(a, 'seule')
+    expect(await abscisses(a)).toEqual([20])
+    await a.page.close()
+  }
+})
+
+test('a second window leaves the unsaved version to the first', async () => {
+  await poser(bosquet('deux'))
+  const [a] = await fenetres('deux')
+  await a.glisser([10, 10], [20, 10])
+  await a.attendre("localStorage['vantorel.carte.courante.deux']")
+  const seconde = await atelier.editeur('', await a.page.context().newPage())
+  auteurs.push(seconde)
+  expect(await seconde.etat()).toMatchObject({ dirty: false, fileId: 'deux', map: { items: [{ x: 10 }] } })
+
+  await a.page.reload()
+  await a.pret()
+  expect(await a.etat()).toMatchObject({ dirty: true, map: { items: [{ x: 20 }] } })
+  await a.glisser([20, 10], [30, 10])
+  await a.enregistrer()
+  await seconde.page.close()
+  await a.page.selectOption('#cartes', 'int-essai')
+  await a.attendre("__carte.map.id === 'int-essai'")
+  await a.page.selectOption('#cartes', 'deux')
+  await a.attendre("__carte.map.id === 'deux'")
+  expect(await abscisses(a)).toEqual([30])
 })

@@ -158,7 +158,7 @@ async function peutEcrire({ id, name }: CharacterSpec): Promise<boolean> {
   const autre = await changedInProject(id)
   if (!autre) return true
   const quand = autre.updated ? `, le ${new Date(autre.updated).toLocaleString('fr-CA')}` : ''
-  const question = `Le fichier de « ${autre.name || name} » a changé dans le projet depuis que tu l'as chargé${quand}. Le remplacer par ta version ?`
+  const question = `Le fichier de « ${autre.name || name} » a changé dans le projet depuis que tu l'as chargé${quand}. Le remplacer par ta version ? L'autre sera gardé dans worlds/corbeille/personnages/.`
   if (confirm(question)) return true
   showToast('Sauvegardé dans ce navigateur seulement : le fichier du projet reste celui de l’autre auteur.')
   return false

@@ -31,6 +31,8 @@ export class Editeur {
   private copieAttendue = 0
   /** As this window left it. */
   private copie: string | null = null
+  /** Whether no other window was open then: it could write over that. */
+  private seul = true
 
   constructor() {
     const spec = lireCopie()
@@ -40,6 +42,8 @@ export class Editeur {
     const savedJSON = gardee && JSON.stringify(normalizeSpec(gardee.spec))
     this.state = { spec, savedJSON, character: null, animTime: 0, crowd: false }
     this.apercu = new Apercu(parId('vue'), this.state)
+    // Never let go: by these locks the windows count each other.
+    void navigator.locks?.request(CLE_COPIE, { mode: 'shared' }, () => new Promise(() => {}))
   }
 
   get unsaved(): boolean {
@@ -119,11 +123,15 @@ export class Editeur {
     this.copie = JSON.stringify(this.state.spec)
     retenir(CLE_COPIE, this.copie)
     retenir(CLE_ORIGINE, this.origine)
+    void navigator.locks?.query().then(({ held = [] }) => {
+      this.seul = held.filter(({ name }) => name === CLE_COPIE).length < 2
+    })
   }
 
   /** Whether the next visit finds this sheet again: all windows keep theirs in one place, and the last one stands there. */
   peutPartir(): boolean {
     if (!this.unsaved) return true
+    if (!this.seul) return false
     if (this.copie !== null && readStoredText(CLE_COPIE) !== this.copie) return false
     this.garderCopie()
     return readStoredText(CLE_COPIE) === this.copie

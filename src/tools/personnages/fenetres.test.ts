@@ -7,19 +7,20 @@ import { type AtelierEssai, ouvrirAtelier } from '../carte/dev/atelier-essai'
 
 let atelier: AtelierEssai
 const questions: string[] = []
+/** What its author answers to every question. */
+let accord = false
 
 beforeAll(async () => {
   atelier = await ouvrirAtelier()
 })
 afterAll(() => atelier.fermer())
 
-/** Its author says no to every question. */
 async function fenetre(ouvrir: () => Promise<Page>): Promise<Page> {
   const page = await ouvrir()
   page.setDefaultTimeout(120_000)
   page.on('dialog', question => {
     questions.push(question.message() || question.type())
-    return question.dismiss()
+    return accord ? question.accept() : question.dismiss()
   })
   await page.goto(`${atelier.adresse}index.html`)
   await page.waitForSelector('html[data-pret]', { state: 'attached' })
@@ -58,16 +59,22 @@ test("neither window takes the other one's work", async () => {
   expect(questions.splice(0)).toEqual([expect.stringContaining('Une autre version de « Ada »')])
   expect(await gardee(autre)).toBe(await taille(une))
 
-  // The other window's sheet is in nobody's keeping but its own once this one stores its copy.
+  // There is one place for the copies of both: whoever stays could write over what the other one leaves there.
   await grandir(une, 'ArrowRight')
-  await autre.close({ runBeforeUnload: true })
-  await expect.poll(() => questions).toEqual(['beforeunload'])
-  expect(autre.isClosed()).toBe(false)
-  await une.close({ runBeforeUnload: true })
-  await expect.poll(() => une.isClosed()).toBe(true)
+  for (const page of [autre, une]) {
+    await page.close({ runBeforeUnload: true })
+    await expect.poll(() => questions.splice(0)).toEqual(['beforeunload'])
+    expect(page.isClosed()).toBe(false)
+  }
+  await autre.close()
+  await grandir(une, 'ArrowRight')
+  // It may still be counting the windows.
+  await expect
+    .poll(() => une.isClosed() || une.close({ runBeforeUnload: true }), { interval: 1000 })
+    .toBe(true)
 })
 
-test("a project's file that was changed by hand is replaced only after a question", async () => {
+test("a project's file that was changed by hand is replaced only after a question, and kept", async () => {
   const [nom] = await readdir(join(atelier.jeu, 'personnages'))
   const fichier = join(atelier.jeu, 'personnages', nom)
   const fiche = JSON.parse(await readFile(fichier, 'utf8'))
@@ -96,6 +103,14 @@ test("a project's file that was changed by hand is replaced only after a questio
     expect.stringContaining('a changé dans le projet'),
   ])
   expect(JSON.parse(await readFile(fichier, 'utf8'))).toEqual(parMain)
+
+  accord = true
+  await sauvegarder(page)
+  accord = false
+  expect(JSON.parse(await readFile(fichier, 'utf8')).body.height).not.toBe(151)
+  const corbeille = join(atelier.jeu, 'worlds/corbeille/personnages')
+  const [gardee] = await readdir(corbeille)
+  expect(JSON.parse(await readFile(join(corbeille, gardee), 'utf8'))).toEqual(parMain)
 })
 
 test('a library file asks before it replaces what was saved here', async () => {

@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { appliquer, differences, type MapEvent } from '../../shared/evenements'
 import type { MapDocument, MapItem } from '../../world/types'
-import { garderCopie, jeter } from './corbeille'
+import { garderCarte, jeter } from './corbeille'
 import { ecrire, lire, marqueDe } from './ecriture'
 import { suiteDe } from './famille'
 import { type Demande, estObjet, jsonDe, jsonEnvoye, Refus } from './requete'
@@ -38,18 +38,18 @@ export async function listerCartes(racine: string): Promise<MapListEntry[]> {
       } catch (erreur) {
         const defaut = erreur instanceof Refus ? erreur.message : `worlds/${id}.json ne se lit pas`
         // A missing one was deleted since its name was read.
-        if (!(erreur instanceof Refus && erreur.statut === 404)) abimees.set(id, abimee(id, date, defaut))
+        if (erreur instanceof Refus && erreur.statut === 404) return
+        abimees.set(id, abimee(id, date, defaut, await portesDAbimee(racine, id)))
       }
     }),
   )
 
   const interieurs = (id: string): string[] => {
     const fiche = fiches.get(id)?.fiche
-    if (!fiche) return []
     const enfants = [...fiches.values()].map(f => f.fiche).filter(f => !estEvenement(f) && f.parent === id)
-    const vers = new Set([...portes(fiche), ...enfants.map(f => f.id)])
+    const vers = new Set([...(fiche ? portes(fiche) : abimees.get(id)!.interiors), ...enfants.map(f => f.id)])
     // An event owns only what it adds: its base's interiors must not go to the trash with it.
-    const base = estEvenement(fiche) ? fiches.get(fiche.base)?.fiche : undefined
+    const base = fiche && estEvenement(fiche) ? fiches.get(fiche.base)?.fiche : undefined
     const deLaBase = base && !estEvenement(base) ? interieurs(base.id) : []
     return [...vers].filter(v => v !== id && (fiches.has(v) || abimees.has(v)) && !deLaBase.includes(v))
   }
@@ -87,17 +87,19 @@ export async function listerCartes(racine: string): Promise<MapListEntry[]> {
       changes: { ajouts, modifs: Object.keys(fiche.modifs ?? {}).length, retraits: retraits.size },
     }
   })
-  return [...lisibles, ...abimees.values()].sort(
+  // Or another map that leads there too would take them to the trash with it.
+  const illisibles = [...abimees.values()].map(e => ({ ...e, interiors: interieurs(e.id) }))
+  return [...lisibles, ...illisibles].sort(
     (a, b) => a.name.localeCompare(b.name, 'fr') || (a.id < b.id ? -1 : 1),
   )
 }
 
-const abimee = (id: string, updated: number, defaut: string): MapListEntry => ({
+const abimee = (id: string, updated: number, defaut: string, interiors: string[]): MapListEntry => ({
   id,
   kind: 'abimee',
   name: id,
   parent: null,
-  interiors: [],
+  interiors,
   items: 0,
   updated,
   defaut,
@@ -145,7 +147,7 @@ export async function rangerCarte(
     throw new Refus(412, `worlds/${id}.json a changé entre-temps`)
   }
   const aGarder = present && (parametres.get('corbeille') === '1' || !(await estLisible(racine, id)))
-  const oublierCopie = aGarder ? await garderCopie(racine, id) : null
+  const oublierCopie = aGarder ? await garderCarte(racine, id) : null
   try {
     await ecrire(dossier, `${id}.json`, texte, await prochaineDate(racine))
   } catch (erreur) {
@@ -237,4 +239,11 @@ function portes(fiche: Fiche): string[] {
     ? [...(fiche.ajouts ?? []), ...Object.values(fiche.modifs ?? {})]
     : fiche.items
   return elements.map(e => e.interior).filter(estIdCarte)
+}
+
+/** The same for a file that is no JSON: what still stands in it. */
+async function portesDAbimee(racine: string, id: string): Promise<string[]> {
+  const octets = await lire(join(dossierCartes(racine), `${id}.json`)).catch(() => null)
+  const texte = new TextDecoder().decode(octets ?? undefined)
+  return [...texte.matchAll(/"interior"\s*:\s*"([^"]+)"/g)].map(([, vers]) => vers).filter(estIdCarte)
 }

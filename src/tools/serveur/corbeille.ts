@@ -1,7 +1,8 @@
-// The trash of the maps, `worlds/corbeille/`: a deleted map waits there with its notes until it is restored.
-import { copyFile, mkdir, open, rename, rm, stat, utimes } from 'node:fs/promises'
-import { basename, join } from 'node:path'
-import { codeDe, ecrire, lire, noms } from './ecriture'
+// The trash of the maps, `worlds/corbeille/`: a deleted map waits there with its notes until it is restored. Character
+// sheets that were replaced lie in its folder `personnages/`: the character editor imports them.
+import { copyFile, mkdir, open, rm, stat, utimes } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { codeDe, ecrire, ecrireJson, lire, lireJson, noms, renommer } from './ecriture'
 import { type Demande, estObjet, jsonDe, Refus } from './requete'
 import { formatMapJson } from './texte'
 import type { TrashEntry } from './types'
@@ -45,9 +46,16 @@ export async function jeter(racine: string, ids: string[]): Promise<void> {
   }
 }
 
-/** Keeps a copy of a map that is about to be replaced; the answer takes the copy away again. */
-export async function garderCopie(racine: string, id: string): Promise<() => Promise<void>> {
-  const place = await reserver(dossierCorbeille(racine), id)
+export const garderCarte = (racine: string, id: string): Promise<() => Promise<void>> =>
+  garderCopie(join(dossierCartes(racine), id), dossierCorbeille(racine))
+
+/** `file` is the sheet's path from the game folder. */
+export const garderFiche = (racine: string, file: string): Promise<() => Promise<void>> =>
+  garderCopie(join(racine, file.slice(0, -'.json'.length)), join(dossierCorbeille(racine), 'personnages'))
+
+/** Keeps a copy of what is about to be replaced; the answer takes the copy away again. */
+async function garderCopie(source: string, corbeille: string): Promise<() => Promise<void>> {
+  const place = await reserver(corbeille, basename(source))
   const oublier = async () => {
     for (const s of SUFFIXES) await rm(place + s, { force: true })
   }
@@ -55,8 +63,8 @@ export async function garderCopie(racine: string, id: string): Promise<() => Pro
     // whole or not at all, and the map last: a server that is killed here leaves nothing that looks like a copy
     for (const s of SUFFIXES.toReversed()) {
       const partielle = `${place}${s}.tmp`
-      const copiee = await copyFile(join(dossierCartes(racine), id + s), partielle).then(() => true, siAbsent)
-      if (copiee) await rename(partielle, place + s)
+      const copiee = await copyFile(source + s, partielle).then(() => true, siAbsent)
+      if (copiee) await renommer(partielle, place + s)
     }
   } catch (erreur) {
     await oublier()
@@ -79,10 +87,8 @@ export async function restaurer(
   await refuserJumeau(cartes, `${id}.json`)
 
   const place = join(dossierCorbeille(racine), fichier.slice(0, -'.json'.length))
+  await reunirNotes(`${place}.notes.json`, join(cartes, `${id}.notes.json`))
   const aDesNotes = await lire(`${place}.notes.json`)
-  if (aDesNotes && (await lire(join(cartes, `${id}.notes.json`)))) {
-    throw new Refus(409, `worlds/${id}.notes.json existe déjà et serait écrasé`)
-  }
   const date = await prochaineDate(racine)
   if (id !== jetee.id) {
     const copie = await copieNommee(`${place}.json`, id)
@@ -94,6 +100,16 @@ export async function restaurer(
   await utimes(`${place}.json`, date, date)
   await deplacer(SUFFIXES.map((s): Trajet => [place + s, join(cartes, id + s)]).reverse())
   return { id }
+}
+
+/** Notes may have been left behind when their map went: those that come back with it then hold them too. */
+async function reunirNotes(jetees: string, restees: string): Promise<void> {
+  if (!(await lire(jetees)) || !(await lire(restees))) return
+  const [avant, depuis] = [await lireJson(jetees, []), await lireJson(restees, [])]
+  if (!Array.isArray(avant) || !Array.isArray(depuis))
+    throw new Refus(409, `${basename(restees)} n'est pas une liste de notes : il faut le réparer à la main`)
+  const notes = new Map([...avant, ...depuis].map(note => [note?.id ?? note, note]))
+  await ecrireJson(dirname(jetees), basename(jetees), [...notes.values()])
 }
 
 /** The text of a thrown away map or event under another id. */
@@ -157,11 +173,11 @@ async function deplacer(trajets: Trajet[]): Promise<void> {
   try {
     for (const [de, vers] of trajets) {
       if (!(await stat(de).catch(siAbsent))) continue
-      await rename(de, vers)
+      await renommer(de, vers)
       faits.push([de, vers])
     }
   } catch (erreur) {
-    for (const [de, vers] of faits.reverse()) await rename(vers, de)
+    for (const [de, vers] of faits.reverse()) await renommer(vers, de)
     throw erreur
   }
 }

@@ -1,5 +1,6 @@
 // The project's character sheets: the people of the maps in `personnages/`, the player in `players/`.
 import { join } from 'node:path'
+import { garderFiche } from './corbeille'
 import { ecrireJson, lire, noms } from './ecriture'
 import { type Demande, estObjet, jsonDe, type Objet, objetEnvoye, Refus } from './requete'
 import { refuserJumeau } from './worlds'
@@ -28,7 +29,7 @@ export async function listerPersonnages(racine: string): Promise<Fiche[]> {
   return (await Promise.all(listes)).flat(2)
 }
 
-/** A known sheet keeps its file, for the game fetches some of them by name. */
+/** A known sheet keeps its file, for the game fetches some of them by name. What it said before goes to the trash. */
 export async function rangerPersonnage(
   racine: string,
   { reste: id, corps }: Demande,
@@ -46,9 +47,19 @@ export async function rangerPersonnage(
     await refuserJumeau(join(racine, dossier), nom)
     if (await lire(join(racine, file))) throw new Refus(409, `${file} existe déjà et n'est pas cette fiche`)
   }
-  await ecrireJson(join(racine, dossier), nom, spec)
+  const oublierCopie = connue && !disentPareil(connue.spec, spec) ? await garderFiche(racine, file) : null
+  try {
+    await ecrireJson(join(racine, dossier), nom, spec)
+  } catch (erreur) {
+    await oublierCopie?.()
+    throw erreur
+  }
   return { file }
 }
+
+/** When each was saved makes no difference. */
+const disentPareil = (a: Objet, b: Objet): boolean =>
+  JSON.stringify({ ...a, updated: null }) === JSON.stringify({ ...b, updated: null })
 
 async function lireFiche(fichier: string): Promise<Objet | null> {
   try {

@@ -281,6 +281,35 @@ test('a map leaves the interiors that another one leads into, and what lies behi
   expect((await ok('DELETE /api/cartes/ext-a?interieurs=1')).deleted).toEqual(['ext-a', 'int-seule'])
 })
 
+test('a duplicate leaves the interiors of an original that is damaged', async () => {
+  const items = [maison('b', 'int-a'), maison('c', 'int-b')]
+  await ok('PUT /api/cartes/int-a', carte('int-a', { parent: 'ext-a' }))
+  await ok('PUT /api/cartes/int-b', carte('int-b'))
+  for (const abimee of ['', `<<<<<<< HEAD\n${JSON.stringify(carte('ext-a', { items }), null, 2)}`]) {
+    await poser('worlds/ext-a.json', abimee)
+    await ok('PUT /api/cartes/ext-copie', carte('ext-copie', { items: items.slice(0, abimee ? 2 : 1) }))
+    expect((await ok('DELETE /api/cartes/ext-copie?interieurs=1')).deleted).toEqual(['ext-copie'])
+  }
+})
+
+test('a map comes back beside notes that were left behind, and no note is lost', async () => {
+  const notes = (...ids: string[]) => ids.map(id => ({ id, text: `note ${id}` }))
+  await ok('PUT /api/cartes/ext-a', carte('ext-a'))
+  await ok('PUT /api/notes/ext-a', notes('n-1', 'n-2'))
+  await ok('DELETE /api/cartes/ext-a')
+  const [{ file }] = await ok('GET /api/corbeille')
+  await poser('worlds/ext-a.notes.json', '[{"id":')
+  expect((await appel(`POST /api/corbeille/${file}`)).texte).toContain('est illisible')
+  await poser('worlds/ext-a.notes.json', [{ id: 'n-2', text: 'plus sombre' }, ...notes('n-3')])
+  await ok(`POST /api/corbeille/${file}`)
+  expect(await ok('GET /api/notes/ext-a')).toEqual([
+    ...notes('n-1'),
+    { id: 'n-2', text: 'plus sombre' },
+    ...notes('n-3'),
+  ])
+  expect(await readdir(join(racine, 'worlds/corbeille'))).toEqual([])
+})
+
 test('writes at the same moment leave one whole file, and lose no journal entry', async () => {
   const versions = Array.from({ length: 12 }, (_, i) =>
     JSON.stringify(carte('ext-a', { description: String(i).repeat(300_000) })),
@@ -486,12 +515,20 @@ test('settings keep everything but the look', async () => {
   expect(JSON.parse(await sur('reglages.json'))).toEqual({ autre: 1, postfx: { id: 'psx', k: 1, px: 3 } })
 })
 
-test('a sheet is found by its id and stays in its file', async () => {
+test('a sheet is found by its id and stays in its file; what it replaces is kept', async () => {
   const dada = { id: 'KZV-1', name: 'Dada', body: {} }
   await poser('players/Dada_KZV-1.json', dada)
   await poser('personnages/abimee.json', '{')
   const renommee = { ...dada, name: 'Autre nom' }
   expect(await ok('PUT /api/personnages/KZV-1', renommee)).toEqual({ file: 'players/Dada_KZV-1.json' })
+  const autre = { ...dada, body: { height: 190 } }
+  for (const fiche of [autre, renommee, { ...renommee, updated: '2026-01-01' }, renommee])
+    await ok('PUT /api/personnages/KZV-1', fiche)
+  const gardees = (await readdir(join(racine, 'worlds/corbeille/personnages'))).sort()
+  const textes = gardees.map(nom => sur(`worlds/corbeille/personnages/${nom}`))
+  expect((await Promise.all(textes)).map(texte => JSON.parse(texte))).toEqual([dada, renommee, autre])
+  expect(await ok('GET /api/corbeille')).toEqual([])
+
   const neuve = { id: 'NEW-1', name: 'Émile Côté', outfit: {} }
   const file = 'personnages/Emile_Cote_NEW-1.json'
   expect(await ok('PUT /api/personnages/NEW-1', neuve)).toEqual({ file })

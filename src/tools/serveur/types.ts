@@ -14,7 +14,7 @@ export interface MapListEntry {
   items: number
   /** Milliseconds; larger after every write of the map, and for an event of its base too. */
   updated: number
-  /** Why the file can't be read; nothing but its name and date is known then. */
+  /** Why the file can't be read. Its name, its date and some of its interiors are all that is known then. */
   defaut?: string
 
   // events only

@@ -6,7 +6,7 @@ import { flashMessage, promptForFields } from '../dialogues'
 import { exigerBase } from '../document'
 import { entreeDe, etat, eventsOf } from '../etat'
 import { idDEvenement } from '../mots'
-import { mettreAuPropre, ouvrir, rangerCarte } from './fichiers'
+import { lireEvenement, mettreAuPropre, ouvrir, rangerCarte } from './fichiers'
 import { postJournal } from './journal'
 import { loadMapList } from './liste'
 
@@ -33,7 +33,8 @@ export async function createEventDialog(): Promise<void> {
     ...(description && { description }),
   }
   try {
-    await rangerCarte(differences(depart ? await exigerBase() : etat.map, copie))
+    const origine = depart && (await lireEvenement(etat.fileId, etat.lu))
+    await rangerCarte(differences(depart ? await exigerBase() : etat.map, copie, origine))
   } catch (erreur) {
     return flashMessage(`Événement refusé : ${raison(erreur)}`)
   }

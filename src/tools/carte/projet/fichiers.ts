@@ -1,18 +1,26 @@
 // Saving the open map into the project, and opening another. A save that fails ends in a download.
 import { downloadBlob } from '../../../shared/download'
-import { differences } from '../../../shared/evenements'
+import { differences, type MapEvent } from '../../../shared/evenements'
+import { hashStr } from '../../../shared/random'
 import { MOST_ITEMS } from '../../../world/check-map'
 import type { MapDocument } from '../../../world/types'
-import { chemin, envoyer, estRefus, raison } from '../../client'
+import { chemin, envoyer, estRefus, lireTexte, raison } from '../../client'
 import { dateCourte, heure } from '../../elements'
 import { formatMapJson } from '../../serveur/texte'
-import type { MapVersion } from '../../serveur/types'
-import { type Copie, copiesDe, oublierCopie, oublierSaCopie, writeLocalCopy } from '../copie-locale'
+import type { MapListEntry, MapVersion } from '../../serveur/types'
+import {
+  type Copie,
+  copiesDe,
+  copiesLibres,
+  oublierCopie,
+  oublierSaCopie,
+  writeLocalCopy,
+} from '../copie-locale'
 import { confirmChoice, confirmUnsaved, flashMessage } from '../dialogues'
-import { exigerBase, lireVersion, markSaved, memeBase, prendreCarte } from '../document'
+import { estOccupe, exigerBase, lireVersion, markLost, markSaved, memeBase, prendreCarte } from '../document'
 import { annoncer, entreeDe, etat } from '../etat'
 import { journalSave } from './journal'
-import { loadMapList } from './liste'
+import { lireListe, loadMapList } from './liste'
 
 type Issue = 'enregistrée' | 'téléchargée' | 'annulée'
 
@@ -31,9 +39,29 @@ export function saveMap(): Promise<Issue> {
 
 /** Saves what the project lacks, and tells whether it now holds the open map as it stands. */
 export async function mettreAuPropre(): Promise<boolean> {
+  await revoirFichier()
   const entree = entreeDe(etat.map.id)
   if (!etat.dirty && entree && !entree.defaut) return true
   return (await saveMap()) === 'enregistrée' && !etat.dirty
+}
+
+/**
+ * The open map's entry in the project's list, unless its file was damaged or taken away outside: then the canvas has
+ * the only whole one, and it counts as unsaved.
+ */
+export async function revoirFichier(): Promise<MapListEntry | null> {
+  const { opening, lu } = etat
+  const liste = await lireListe()
+  if (!liste || opening !== etat.opening || lu !== etat.lu || sauvegardes.enCours) return null
+  const entree = liste.find(({ id }) => id === etat.fileId)
+  const defaut = entree ? entree.defaut : lu && `worlds/${etat.fileId}.json n'est plus dans le projet`
+  if (!defaut) return entree ?? null
+  const date = entree?.updated ?? 0
+  if (!etat.dirty || date !== etat.warnedStamp)
+    flashMessage(`${defaut}. La carte ouverte est entière : « Enregistrer » la remettra.`)
+  etat.warnedStamp = date
+  if (!etat.dirty) markLost()
+  return null
 }
 
 async function enregistrer(): Promise<Issue> {
@@ -46,11 +74,15 @@ async function enregistrer(): Promise<Issue> {
   try {
     if (carte.evenement) base = await exigerBase()
     const avant = await lireVersion(carte.id).catch(() => null)
-    const fichier = fichierDe(carte, base)
-    const range = await rangerCarte(fichier, connu).catch(async erreur => {
-      if (!estRefus(erreur, 412)) throw erreur
-      return (await confirmerRemplacement(carte, fileId, connu)) ? rangerCarte(fichier, null) : null
-    })
+    const fichier = fichierDe(carte, base, carte.evenement && (await lireEvenement(carte.id, connu)))
+    const remplacer = async () =>
+      (await confirmerRemplacement(carte, fileId, connu)) ? rangerCarte(fichier, null) : null
+    const range = await (estSansBase(carte, connu)
+      ? remplacer()
+      : rangerCarte(fichier, connu).catch(erreur => {
+          if (estRefus(erreur, 412)) return remplacer()
+          throw erreur
+        }))
     if (!range) return 'annulée'
 
     // An event is what its changes make of the base as the project has it by now.
@@ -75,7 +107,12 @@ async function enregistrer(): Promise<Issue> {
 
 /** While the event was edited, others may have changed its base: the canvas then takes that in. */
 function suivreBase(version: MapVersion, date: number): string {
-  if (etat.dirty || etat.draw || memeBase(version)) return ''
+  if (etat.dirty || memeBase(version)) return ''
+  if (estOccupe()) {
+    // The next poll sees to it.
+    etat.serverStamp = null
+    return ''
+  }
   prendreCarte(version, { date, recentrer: false })
   return '. Sa carte de base avait changé entre-temps : la voici à jour.'
 }
@@ -84,6 +121,9 @@ const avertirDuNombre = ({ items }: MapDocument): string =>
   items.length > MOST_ITEMS
     ? `. Attention : ${items.length} éléments, et le jeu n'ouvre pas une carte de plus de ${MOST_ITEMS}.`
     : ''
+
+/** An event in a copy from before copies knew their base: today's stands in for it, and may hold more. */
+const estSansBase = (carte: MapDocument, connu: string): boolean => Boolean(carte.evenement) && !connu
 
 /** The project's file isn't the one that `carte` was made from, whose mark is `connu`. */
 async function confirmerRemplacement(carte: MapDocument, fileId: string, connu: string): Promise<boolean> {
@@ -95,7 +135,10 @@ async function confirmerRemplacement(carte: MapDocument, fileId: string, connu: 
     : 'peut-être plus récente que la tienne'
   let title = 'Carte modifiée ailleurs'
   let text = `Le projet a une autre version de « ${name} », ${depuis}. Enregistrer la tienne à sa place ?`
-  if (existante?.defaut) {
+  if (estSansBase(carte, connu)) {
+    title = 'Carte de base inconnue'
+    text = `Cette copie de « ${name} » ne dit pas de quelle carte de base elle part : l'événement retirerait ou déferait ce que la carte de base a reçu depuis. L'enregistrer quand même ?`
+  } else if (existante?.defaut) {
     title = 'Fichier abîmé'
     text = `${existante.defaut}. Enregistrer « ${name} » à sa place ?`
   } else if (id !== fileId) {
@@ -118,8 +161,17 @@ export function rangerCarte(
   return envoyer('PUT', route, formatMapJson(fichier))
 }
 
-const fichierDe = (carte: MapDocument, base: MapDocument | null) =>
-  base && base.id === carte.evenement?.base ? differences(base, carte) : carte
+const fichierDe = (carte: MapDocument, base: MapDocument | null, precedent?: Partial<MapEvent>) =>
+  base && base.id === carte.evenement?.base ? differences(base, carte, precedent) : carte
+
+/** The file of an event, if it is still the one marked `lu`. It also speaks of items that its base lacks for now. */
+export async function lireEvenement(id: string, lu: string): Promise<Partial<MapEvent>> {
+  const texte = await lireTexte(`${chemin('cartes', id)}?brut=1`).catch(erreur => {
+    if (estRefus(erreur, 404)) return ''
+    throw erreur
+  })
+  return `${hashStr(texte)}` === lu ? JSON.parse(texte) : {}
+}
 
 export function downloadMapJson(carte = etat.map, base = etat.base): void {
   const contenu = new Blob([formatMapJson(fichierDe(carte, base))], { type: 'application/json' })
@@ -129,6 +181,7 @@ export function downloadMapJson(carte = etat.map, base = etat.base): void {
 /** Whether the open map may leave the canvas. */
 export async function peutQuitter(): Promise<boolean> {
   await sauvegardes.file
+  await revoirFichier()
   return !etat.dirty || confirmUnsaved(etat.map.name, writeLocalCopy())
 }
 
@@ -157,13 +210,14 @@ export async function chargerCarte(id: string): Promise<void> {
   await loadMapList()
   const date = entreeDe(id)?.updated ?? null
   // Reopening the open map is how one drops one's changes: nothing is offered then.
-  const copies = id === etat.fileId ? [] : copiesDe(id)
+  const copies = id === etat.fileId ? [] : await copiesLibres(id)
   const version = await lireVersion(id).catch(erreur => {
     if (copies.length) return null
+    if (copiesDe(id).length) throw new Error('elle est ouverte dans une autre fenêtre')
     throw erreur
   })
   for (const copie of copies) {
-    if (JSON.stringify(copie.carte) === JSON.stringify(version?.carte)) oublierCopie(copie.cle)
+    if (JSON.stringify(copie.carte) === JSON.stringify(version?.carte)) oublierCopie(copie)
     else if (await proposerCopie(copie, version)) {
       return prendreCarte(copie, { copie, date, fileId: id, recentrer: !memeLieu(copie.carte) })
     }
@@ -172,7 +226,8 @@ export async function chargerCarte(id: string): Promise<void> {
 }
 
 /** `version` is the project's, if it has one. */
-async function proposerCopie({ cle, carte, lu, date }: Copie, version: MapVersion | null): Promise<boolean> {
+async function proposerCopie(copie: Copie, version: MapVersion | null): Promise<boolean> {
+  const { carte, lu, date } = copie
   const quand = date ? `, du ${dateCourte(new Date(date))}` : ''
   const autre = lu ? 'a changé' : 'a peut-être changé'
   const phrases = [
@@ -188,7 +243,7 @@ async function proposerCopie({ cle, carte, lu, date }: Copie, version: MapVersio
     yes: 'Reprendre',
     no: version ? 'Ouvrir celle du projet' : 'Annuler',
   })
-  if (!ok && opt) oublierCopie(cle)
+  if (!ok && opt) oublierCopie(copie)
   return ok
 }
 

@@ -11,7 +11,7 @@ import { entreeDe, etat, eventsOf } from '../etat'
 import { countWord, icone, idDeCopie } from '../mots'
 import { decompte } from './evenements'
 import { downloadMapsGlb, downloadProjectMap } from './exports'
-import { openProjectMap, ouvrir } from './fichiers'
+import { openProjectMap, ouvrir, sauvegardes } from './fichiers'
 import { postJournal } from './journal'
 import { lireListe, loadMapList } from './liste'
 
@@ -171,9 +171,15 @@ async function deleteMap(entree: MapListEntry, liste: Liste): Promise<void> {
   flashMessage(
     `« ${name} » mise à la corbeille${autres.length ? ` (+ ${countWord(autres.length, 'intérieur')})` : ''}`,
   )
-  await loadMapList()
-  if (ids.includes(etat.fileId)) await remplacerOuverte()
-  else delier(ids)
+  // Until another map is open, the poll would take this one for lost.
+  sauvegardes.enCours++
+  try {
+    await loadMapList()
+    if (ids.includes(etat.fileId)) await remplacerOuverte()
+    else delier(ids)
+  } finally {
+    sauvegardes.enCours--
+  }
   await renderMapManager()
 }
 
