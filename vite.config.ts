@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
+import { PORT_ATELIER } from './app/serveur/ports.mjs'
 import { version } from './outils/version.mjs'
 import { projet } from './src/tools/serveur/vite.mjs'
 
@@ -21,7 +22,7 @@ export default defineConfig({
   base: './',
   worker: { format: 'es' },
   plugins: [projet(ici('./app/jeu')), version()],
-  server: { host: '127.0.0.1', port: 5173, strictPort: true },
+  server: { host: '127.0.0.1', port: PORT_ATELIER, strictPort: true },
   build: {
     outDir: ici('./dist/jeu'),
     emptyOutDir: true,

@@ -1,6 +1,6 @@
 // The game's window, in the real browser on a real or virtual screen.
 import { spawn } from 'node:child_process'
-import { cpSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { chmodSync, cpSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -11,7 +11,7 @@ import { ouvrirEcran } from './fenetre/ecran-essai'
 import { Fenetre } from './fenetre/fenetre'
 import { trouverNavigateur } from './fenetre/navigateur.mjs'
 import { demarrer } from './hote'
-import { commutateurs } from './serveur/commande'
+import { commutateurs, lireCommande } from './serveur/commande'
 import { serveur } from './serveur/http'
 
 const racine = mkdtempSync(join(tmpdir(), 'vantorel-'))
@@ -78,6 +78,13 @@ async function frapper(f: Fenetre, key: string, modifiers = 0, code = key, windo
   const touche = { key, code, modifiers, windowsVirtualKeyCode }
   await f.page('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...touche })
   await f.page('Input.dispatchKeyEvent', { type: 'keyUp', ...touche })
+}
+
+async function prendrePort() {
+  const occupant = createServer()
+  await new Promise<void>(pret => occupant.listen(0, '127.0.0.1', pret))
+  const liberer = () => new Promise(fin => occupant.close(fin))
+  return { pris: (occupant.address() as AddressInfo).port, liberer }
 }
 
 const etat = async (f: Fenetre) => (await f.etat()).bounds.windowState
@@ -157,17 +164,15 @@ test('keys and messages reach the host, and only the page keeps what is its own'
 })
 
 test('a second start leaves the game to the first; failures are told and end the host', async () => {
-  const libre = createServer()
-  await new Promise<void>(pret => libre.listen(0, '127.0.0.1', pret))
-  const pris = (libre.address() as AddressInfo).port
+  const { pris, liberer } = await prendrePort()
   const plaintes = vi.spyOn(console, 'error').mockImplementation(() => {})
-  const options = { jeu, dossier: join(racine, 'hote'), dev: false, fenetre: true, angle: 'vulkan' }
+  const options = { jeu, dossier: join(racine, 'hote'), ...lireCommande(['--fenetre']) }
   expect(await demarrer({ ...options, port: pris })).toBe(1)
   expect(plaintes.mock.lastCall![0]).toContain(`port ${pris} est déjà pris`)
   expect(await demarrer({ ...options, jeu: racine })).toBe(1)
   expect(plaintes.mock.lastCall![0]).toContain("n'est pas construit")
   plaintes.mockRestore()
-  await new Promise(fin => libre.close(fin))
+  await liberer()
 
   const lancer = () => {
     const script = `import { executer } from './outils/lancer.mjs'
@@ -193,4 +198,36 @@ test('a second start leaves the game to the first; failures are told and end the
   suivant.hote.kill('SIGTERM')
   expect(await suivant.fin).toBe(0)
   expect(await joue()).toBe(false)
+})
+
+const [CARTE, SANS] = [
+  'ANGLE (AMD, Radeon RX 580, OpenGL 4.6)',
+  'ANGLE (Google, Vulkan 1.3.0 (SwiftShader Device))',
+]
+
+test.skipIf(process.platform === 'win32').each([
+  ['a driver for Vulkan', 'linux', [], { vulkan: CARTE }, ['vulkan']],
+  ['one for OpenGL alone', 'linux', [], { vulkan: SANS, gl: CARTE }, ['vulkan', 'gl']],
+  ['no driver at all', 'linux', [], { vulkan: SANS, gl: 'llvmpipe' }, ['vulkan', 'gl']],
+  ['a backend of the player’s choice', 'linux', ['--angle=vulkan'], { vulkan: SANS, gl: CARTE }, ['vulkan']],
+  ['another system', 'win32', [], { d3d11: 'Microsoft Basic Render Driver' }, ['d3d11']],
+])('with %s', async (nom, plateforme, args, cartes, attendus) => {
+  const navigateur = join(racine, 'navigateur.mjs')
+  cpSync(join(import.meta.dirname, 'fenetre/navigateur-essai.mjs'), navigateur)
+  chmodSync(navigateur, 0o755)
+  vi.stubEnv('VANTOREL_NAVIGATEUR', navigateur)
+  vi.stubEnv('CARTES', JSON.stringify(cartes))
+  const dossier = join(racine, nom)
+  const { pris, liberer } = await prendrePort()
+  await liberer()
+  const code = await demarrer({ ...lireCommande(args, plateforme), jeu, dossier, port: pris })
+  vi.unstubAllEnvs()
+  expect(code).toBe(0)
+  const departs = readFileSync(join(dossier, 'profil/departs'), 'utf8').trim().split('\n')
+  const [premier, ...suivants] = departs.map(ligne => JSON.parse(ligne))
+  expect(premier).toMatchObject({ page: 200, args: expect.arrayContaining([`--use-angle=${attendus[0]}`]) })
+  // The second start differs in nothing else.
+  const avec = (angle: string) =>
+    premier.args.map((a: string) => a.replace(/^--use-angle=.*/, `--use-angle=${angle}`))
+  expect(suivants).toEqual(attendus.slice(1).map(angle => ({ page: 200, args: avec(angle) })))
 })

@@ -2,11 +2,13 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import type { Server } from 'node:http'
 import { join } from 'node:path'
+import { isSoftware } from '../src/shared/graphics-card'
 import { dossierDuJeu } from './fenetre/dossier'
 import { Fenetre, type OptionsFenetre } from './fenetre/fenetre'
 import { verrouiller } from './fenetre/instance'
 import { trouverNavigateur } from './fenetre/navigateur.mjs'
-import { type Commande, commutateurs, PORT } from './serveur/commande'
+import { type Commande, commutateurs } from './serveur/commande'
+import { PORT, PORT_ATELIER } from './serveur/ports.mjs'
 
 export interface OptionsHote extends Commande {
   /** The built game. */
@@ -36,8 +38,10 @@ async function servir(jeu: string, port: number): Promise<Server> {
 
 /** Runs the game until its window is closed. Resolves to the exit code. */
 export async function demarrer(options: OptionsHote): Promise<number> {
-  const { dev, fenetre, jeu, port = PORT } = options
+  const { dev, fenetre, jeu, port = PORT, angle, secours } = options
+  const moteurs = secours === undefined ? [angle] : [angle, secours]
   let ouverte: Fenetre | undefined
+  let arret = false
   let verrou: Awaited<ReturnType<typeof verrouiller>> = null
   let http: Server | undefined
   try {
@@ -55,26 +59,35 @@ export async function demarrer(options: OptionsHote): Promise<number> {
         throw new Error("le jeu n'est pas construit. Lancez d'abord « npm run build ».")
       http = await servir(jeu, port)
     }
-    const reglages: OptionsFenetre = {
+    const reglages: Omit<OptionsFenetre, 'commutateurs'> = {
       navigateur,
       profil: join(dossier, 'profil'),
-      adresse: dev ? 'http://127.0.0.1:5173/jeu.html' : `http://127.0.0.1:${port}/`,
-      commutateurs: commutateurs(options),
+      adresse: dev ? `http://127.0.0.1:${PORT_ATELIER}/jeu.html` : `http://127.0.0.1:${port}/`,
       pleinEcran: !fenetre,
     }
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
-      process.on(signal, () => void ouverte?.fermer())
-    ouverte = new Fenetre(reglages)
+      process.on(signal, () => {
+        arret = true
+        void ouverte?.fermer()
+      })
+    const ouvrir = async (): Promise<void> => {
+      if (arret) return
+      ouverte = new Fenetre({ ...reglages, commutateurs: commutateurs({ angle: moteurs[0]! }) })
+      // Asked before there is anything to see, and before the saves are touched.
+      if (moteurs.length === 1 || !isSoftware(await ouverte.carte())) return ouverte.ouvrir()
+      moteurs.shift()
+      await ouverte.fermer()
+      return ouvrir()
+    }
     try {
-      await ouverte.ouvrir()
+      await ouvrir()
     } catch {
       // The browser of a copy that was just killed may still hold the profile for a moment.
-      await ouverte.fermer()
+      await ouverte?.fermer()
       await new Promise(fin => setTimeout(fin, 1500))
-      ouverte = new Fenetre(reglages)
-      await ouverte.ouvrir()
+      await ouvrir()
     }
-    await ouverte.fermee
+    await ouverte?.fermee
     return 0
   } catch (e) {
     console.error(`Vantorel : ${e instanceof Error ? e.message : e}`)

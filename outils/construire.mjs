@@ -21,7 +21,7 @@ const DONNEES = join(RACINE, 'app/jeu')
 
 const enSlashs = chemin => chemin.split(sep).join('/')
 const horsJeu = fichier => /\.(test|bench)\.ts$|(^|\/)(planche\.|accueil\.|banc\.)/.test(fichier)
-const auxAuteurs = fichier => estAuxAuteurs(enSlashs(relative(DONNEES, fichier)))
+const auxAuteurs = fichier => estAuxAuteurs(DONNEES, fichier)
 
 /** Changes when a file appears, goes, or is written to. */
 function trace(lieux, saufSi = () => false) {

@@ -1,8 +1,13 @@
-import { existsSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs'
+import { existsSync, mkdtempSync, renameSync, rmSync, symlinkSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { Coffre } from './coffre'
+
+vi.mock('node:fs', async original => {
+  const fs = await original<typeof import('node:fs')>()
+  return { ...fs, renameSync: vi.fn(fs.renameSync) }
+})
 
 const dossier = mkdtempSync(join(tmpdir(), 'vantorel-coffre-'))
 const fichier = join(dossier, 'coffre.json')
@@ -58,3 +63,12 @@ test.skipIf(!existsSync('/dev/full'))(
     expect(rendu()).toEqual({ [PARTIE]: partie(3), [SAUVES]: saves({ a: 2 }), [OPTIONS]: '"en"' })
   },
 )
+
+test('a save waits for the scanner that holds its file', () => {
+  for (const code of ['EPERM', 'EBUSY'])
+    vi.mocked(renameSync).mockImplementationOnce(() => {
+      throw Object.assign(new Error(code), { code })
+    })
+  ecrire(new Coffre(fichier), PARTIE, partie(1))
+  expect(rendu()).toEqual({ [PARTIE]: partie(1) })
+})

@@ -16,6 +16,10 @@ import { reunir } from './reunir'
 /** How the keys begin: what the game has set aside lies beside the record that it was. */
 export const CLES_GARDEES = ['vantorel.partie', 'vantorel.sauvegardes', 'vantorel.options']
 
+/** On Windows nobody may move a file that a virus scanner looks through: it takes a moment. */
+const TENU = ['EPERM', 'EACCES', 'EBUSY']
+const REPRISES_MS = [10, 20, 40, 80, 160]
+
 type Contenu = Map<string, string>
 
 export class Coffre {
@@ -62,14 +66,28 @@ export class Coffre {
       } finally {
         closeSync(f)
       }
-      renameSync(provisoire, this.fichier)
+      renommer(provisoire, this.fichier)
     } catch (e) {
+      if (existsSync(this.fichier)) renommer(this.fichier, this.perime)
       rmSync(provisoire, { force: true })
-      if (existsSync(this.fichier)) renameSync(this.fichier, this.perime)
       throw e
     }
     rmSync(this.perime, { force: true })
   }
+}
+
+/** The page's next message must find this write done, so the host stands still meanwhile. */
+function renommer(de: string, vers: string): void {
+  for (const pause of REPRISES_MS) {
+    try {
+      renameSync(de, vers)
+      return
+    } catch (e) {
+      if (!TENU.includes((e as NodeJS.ErrnoException).code ?? '')) throw e
+    }
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, pause)
+  }
+  renameSync(de, vers)
 }
 
 /** Null for a file that is missing or can't be read. */

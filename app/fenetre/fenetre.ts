@@ -32,6 +32,10 @@ const COMMUTATEURS = [
   '--overscroll-history-navigation=0',
   '--password-store=basic',
   '--use-mock-keychain',
+  // On Windows the browser would start itself again without its administrator's rights or its compatibility settings,
+  // and the pipe to it would be lost.
+  '--do-not-de-elevate',
+  '--edge-skip-compat-layer-relaunch',
   // Without a usable graphics driver the game is slow, but it runs.
   '--enable-unsafe-swiftshader',
   // A slow driver takes so long over a map's shaders that the browser would end it, and after three times refuse WebGL.
@@ -105,6 +109,12 @@ export class Fenetre {
       this.processus.once('exit', () => fin())
     })
     this.tube = new Tube(this.processus)
+  }
+
+  /** What the browser draws with: the graphics card by its name, or a program in its place. */
+  async carte(): Promise<string> {
+    const { gpu } = await this.tube.envoyer('SystemInfo.getInfo')
+    return String(gpu.auxAttributes?.glRenderer ?? '')
   }
 
   /** Prepares the window and shows it with its first picture. Who closes it meanwhile has changed his mind. */

@@ -1,5 +1,6 @@
 // Finds the Chromium-family browser that shows the game. Pictures and tests use the same.
 import { accessSync, constants } from 'node:fs'
+import { homedir } from 'node:os'
 import { delimiter, join } from 'node:path'
 
 const NOMS = [
@@ -16,8 +17,10 @@ const NOMS = [
 
 function lieuxHabituels() {
   if (process.platform === 'darwin')
-    return ['Google Chrome', 'Chromium', 'Microsoft Edge', 'Brave Browser'].map(
-      nom => `/Applications/${nom}.app/Contents/MacOS/${nom}`,
+    return ['/Applications', join(homedir(), 'Applications')].flatMap(d =>
+      ['Google Chrome', 'Chromium', 'Microsoft Edge', 'Brave Browser'].map(nom =>
+        join(d, `${nom}.app/Contents/MacOS/${nom}`),
+      ),
     )
   if (process.platform === 'win32')
     return [process.env.PROGRAMFILES, process.env['PROGRAMFILES(X86)'], process.env.LOCALAPPDATA]

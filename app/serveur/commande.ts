@@ -1,8 +1,8 @@
 // What the player may say on the command line, and what the browser engine is told before it starts.
 
-export const PORT = 41573
-
 export const MOTEUR: Record<string, string> = { linux: 'vulkan', win32: 'd3d11', darwin: 'metal' }
+/** Many a Linux has a driver for OpenGL alone: over Vulkan the game would run there without its graphics card. */
+const SECOURS: Record<string, string> = { linux: 'gl' }
 
 export interface Commande {
   /** The development server's page, with no server of our own. */
@@ -11,14 +11,17 @@ export interface Commande {
   fenetre: boolean
   /** Graphics backend. */
   angle: string
+  /** The one to try when the first draws in software; none for a player who has chosen. */
+  secours?: string
 }
 
 export function lireCommande(args: string[], plateforme: string = process.platform): Commande {
-  const angle = args.find(a => a.startsWith('--angle='))
+  const choisi = args.find(a => a.startsWith('--angle='))?.slice('--angle='.length)
   return {
     dev: args.includes('--dev'),
     fenetre: args.includes('--fenetre'),
-    angle: angle?.slice('--angle='.length) ?? MOTEUR[plateforme] ?? 'default',
+    angle: choisi ?? MOTEUR[plateforme] ?? 'default',
+    secours: choisi === undefined ? SECOURS[plateforme] : undefined,
   }
 }
 

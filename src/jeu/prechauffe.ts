@@ -1,5 +1,6 @@
 // Before the first title screen of a build, every map is visited once behind the loading screen, a page load each,
 // so that the graphics driver has its shaders ready when the player gets there. It can be skipped, and it resumes.
+import { isSoftware, rendererName } from '../shared/graphics-card'
 import { readStoredJson, writeStoredText } from '../shared/storage'
 import { translate } from './etat/langue'
 import { coarsePointer, inDesktopApp, inMobileApp } from './etat/options'
@@ -26,8 +27,6 @@ export const PREWARM_MAPS: readonly PrewarmEntry[] = [
 /** Seconds that the bar gives a map before any was timed, and after which a map is passed over. */
 const PREWARM_BAR_SECONDS = 6
 const PREWARM_MAP_TIMEOUT = 120
-/** The names of renderers that have no graphics card. */
-const EN_LOGICIEL = /swiftshader|llvmpipe|basic render/i
 const MANETTE_MS = 100
 const TOUCHES_LIBRES = ['F11', 'F12']
 
@@ -92,7 +91,7 @@ export function prewarmNextMap(): void {
 /** None without WebGL, where every map would only fail; nor unasked in software, where each takes minutes. */
 async function nouvelleTournee(force: boolean): Promise<PrewarmRun | null> {
   const carte = carteGraphique()
-  if (carte === null || (!force && EN_LOGICIEL.test(carte))) return null
+  if (carte === null || (!force && isSoftware(carte))) return null
   const empreinte = await shaderFingerprint(carte)
   const garde = readStoredJson(CLE_ETAT, {}) as { empreinte?: string; faites?: number }
   const i = !force && garde.empreinte === empreinte && Number.isInteger(garde.faites) ? garde.faites! : 0
@@ -188,8 +187,7 @@ async function shaderFingerprint(carte: string): Promise<string> {
 function carteGraphique(): string | null {
   const gl = document.createElement('canvas').getContext('webgl2')
   if (!gl) return null
-  const info = gl.getExtension('WEBGL_debug_renderer_info')
-  const nom = info ? gl.getParameter(info.UNMASKED_RENDERER_WEBGL) : ''
+  const nom = rendererName(gl)
   gl.getExtension('WEBGL_lose_context')?.loseContext()
   return nom
 }

@@ -1,5 +1,6 @@
 // The title screen: the camera circles the meteorite, and over it stand the name, a prompt, then the main menu.
 
+import { isSoftware, rendererName } from '../shared/graphics-card'
 import { SoundKit } from '../sons/son-kit'
 import type { MapDocument } from '../world/types'
 import { estUneAide, estUneNappe } from './aides'
@@ -59,6 +60,8 @@ export class Titre {
   readonly boite = bloc('boite')
   son?: GameAudio
   manette?: GamepadController
+  /** The game draws without a graphics card. */
+  lent = false
 
   async attach(): Promise<void> {
     const P = await waitForEngine()
@@ -68,6 +71,7 @@ export class Titre {
     P.horde.immortal = false
     cacherAides(P)
     this.son = new GameAudio({ P, W, map, carte: map.id, levels: false, ui: this.ui, sound: this.sound })
+    this.lent = isSoftware(rendererName(P.vp.renderer.getContext()))
     this.tourner(P)
     await poserFiltre(P)
     globalThis.__titre = this
@@ -102,10 +106,11 @@ export class Titre {
       button.disabled = !action
       return button
     })
-    const avis = storageDamaged()
-      ? [bloc('avis', translate('Une partie enregistrée est illisible : elle a été laissée de côté.'))]
-      : []
-    this.boite.append(bloc('titre-menu', ...choix, ...avis))
+    const avis: string[] = []
+    if (storageDamaged())
+      avis.push(translate('Une partie enregistrée est illisible : elle a été laissée de côté.'))
+    if (this.lent) avis.push(translate('Aucune carte graphique utilisable : le jeu sera très lent.'))
+    this.boite.append(bloc('titre-menu', ...choix, ...avis.map(texte => bloc('avis', texte))))
     this.boite.classList.add('avec-menu')
     if (!this.ui.open) choix[Math.max(0, place)]?.focus()
   }

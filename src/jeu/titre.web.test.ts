@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { isSoftware, rendererName } from '../shared/graphics-card'
 import { gameAtChapter, loadCurrentGame, newGame, saveCurrentGame, writeSave } from './etat/partie'
 import { prewarmNextMap, prewarmStep, sortie } from './prechauffe'
 import { Titre } from './titre'
@@ -48,6 +49,14 @@ describe('the title', () => {
     expect(menu()).toEqual([])
     presser('x')
     expect(menu()).toEqual([...(continuer ? ['Continuer'] : []), 'Nouvelle partie', 'Options'])
+  })
+
+  it('says that there is no graphics card, as under test', () => {
+    const titre = new Titre()
+    titre.lent = isSoftware(rendererName(document.createElement('canvas').getContext('webgl2')!))
+    titre.ecran()
+    presser('x')
+    expect(document.querySelector('.avis')?.textContent).toContain('carte graphique')
   })
 
   it('does not let the press that opens its menu click a button, and goes round the menu by arrows', () => {

@@ -1,6 +1,6 @@
 // Hangs the project server into Vite, and keeps what belongs to the authors out of the built game.
 import { cp } from 'node:fs/promises'
-import { relative, resolve, sep } from 'node:path'
+import { resolve, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { DOSSIERS_VIVANTS, estAuxAuteurs } from './dossiers.mjs'
 
@@ -36,7 +36,7 @@ export function projet(racine) {
         await cp(racine, sortie, {
           recursive: true,
           dereference: true,
-          filter: source => !estAuxAuteurs(relative(racine, source).split(sep).join('/')),
+          filter: source => !estAuxAuteurs(racine, source),
         })
       },
     },

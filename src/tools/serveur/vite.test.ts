@@ -1,8 +1,9 @@
 import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { dirname, join, win32 } from 'node:path'
 import { build, createServer, type InlineConfig } from 'vite'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { estAuxAuteurs } from './dossiers.mjs'
 import { projet } from './vite.mjs'
 
 let dossier: string
@@ -50,6 +51,20 @@ test("a player's copy holds the game's data and nothing of its authors", async (
   const copie = await readdir(join(dossier, 'dist'), { recursive: true, withFileTypes: true })
   const fichiers = copie.filter(f => f.isFile()).map(f => join(f.parentPath, f.name))
   expect(fichiers.sort()).toEqual(['index.html', ...duJeu].map(f => join(dossier, 'dist', f)).sort())
+})
+
+test.each([
+  ['worlds', false],
+  ['worlds\\ext-a.json', false],
+  ['worlds\\ext-essai.json', true],
+  ['worlds\\corbeille', true],
+])('the authors keep %s on Windows too: %s', (chemin, aux) => {
+  for (const racine of ['C:\\Mes jeux\\app\\jeu\\', '\\\\serveur\\partage\\jeu']) {
+    const fichier = win32.join(racine, chemin)
+    expect(estAuxAuteurs(racine, fichier, win32)).toBe(aux)
+    // Node's copy hands its filter such paths.
+    expect(estAuxAuteurs(racine, win32.toNamespacedPath(fichier), win32)).toBe(aux)
+  }
 })
 
 test('the development server serves maps made after its start, and does not watch them', async () => {
