@@ -1,8 +1,8 @@
 // Walks over a whole built map, and compares what is seen there with what one bumps into. For the tests of the maps.
 import { type InstancedMesh, type Material, Matrix4, type Mesh, Vector3 } from 'three'
-import { distanceToSegment } from '../../src/shared/maths'
 import { polylineDistance, toBuildingLocal } from '../../src/world/geo'
 import { pickItemId } from '../../src/world/models/batch'
+import { colliderBounds, distanceTo } from '../../src/world/scene/collision'
 import { isShown } from '../../src/world/scene/world'
 import { surfaceOf } from '../../src/world/surfaces'
 import type { Collider, MapItem, MapWorld, Point2, StairsRecord } from '../../src/world/types'
@@ -143,19 +143,14 @@ class Niveau {
     for (const obstacle of new Set([...world.obstacles.grid.values()].flat())) {
       if ('b' in obstacle || portes.has(obstacle)) continue
       if (etage && obstacle.floor !== '*' && obstacle.floor !== etage) continue
-      const [ax, az, bx, bz, rayon] = obstacle.s
-        ? [obstacle.ax, obstacle.az, obstacle.bx, obstacle.bz, obstacle.half]
-        : [obstacle.x, obstacle.z, obstacle.x, obstacle.z, obstacle.r]
-      const portee = CORPS + rayon
-      const valeur = obstacle.s && sauts.has(obstacle.tag) ? 2 : 1
-      const [i0, j0] = [Math.min(ax, bx), Math.min(az, bz)].map(bord =>
-        Math.max(0, Math.ceil((bord - portee) / PAS)),
-      )
-      const i1 = Math.min(nx - 1, Math.floor((Math.max(ax, bx) + portee) / PAS))
-      const j1 = Math.min(nz - 1, Math.floor((Math.max(az, bz) + portee) / PAS))
+      const valeur = 'tag' in obstacle && sauts.has(obstacle.tag) ? 2 : 1
+      const bords = colliderBounds(obstacle)
+      const [i0, j0] = bords.slice(0, 2).map(bord => Math.max(0, Math.ceil((bord - CORPS) / PAS)))
+      const i1 = Math.min(nx - 1, Math.floor((bords[2] + CORPS) / PAS))
+      const j1 = Math.min(nz - 1, Math.floor((bords[3] + CORPS) / PAS))
       for (let j = j0; j <= j1; j++)
         for (let i = i0; i <= i1; i++)
-          if (distanceToSegment(i * PAS, j * PAS, ax, az, bx, bz) < portee - 1e-6) pris[j * nx + i] |= valeur
+          if (distanceTo(obstacle, i * PAS, j * PAS) < CORPS - 1e-6) pris[j * nx + i] |= valeur
     }
     return pris
   }

@@ -117,3 +117,19 @@ test('who is wedged in an obstacle for 2 s is put beside it; who merely stands i
   expect(freed!.z).toBeCloseTo(25.4)
   expect(left).toBeNull()
 })
+
+test('the inside of a thing is no free ground', () => {
+  const world = essaiMonde([], [50, 50])
+  world.obstacles.outline(
+    [
+      [20, 20],
+      [24, 20],
+      [24, 24],
+      [20, 24],
+    ],
+    0.02,
+  )
+  const nav = navGridOf(world)
+  expect(nav.libre(nav.grille(), 22 / nav.c, 22 / nav.c)).toBe(false)
+  expect(nav.degager({ x: 20.4, z: 22 })!.x).toBeLessThan(19.8)
+})

@@ -1,7 +1,7 @@
 // Where a walker can go on a built map: for each floor a grid of points, blocked near the world's colliders.
 // Monsters, followers and cultists ask it every frame for the point to walk towards.
-import { distanceToSegment } from '../shared/maths'
-import type { Collider, ColliderCircle, ColliderSegment, MapWorld } from '../world/types'
+import { colliderBounds, distanceTo, type SolidCollider } from '../world/scene/collision'
+import type { Collider, MapWorld } from '../world/types'
 import { GridSearch, NAV_SEARCH } from './nav-search'
 import type { NavAgent, PositionXZ } from './types'
 
@@ -24,7 +24,6 @@ const NAV_STUCK_RADIUS = 0.15
 /** Doors that opened or shut are noticed after so many milliseconds. */
 const REFRESH_MS = 500
 
-type Outline = ColliderSegment | ColliderCircle
 type NavWorld = Pick<MapWorld, 'obstacles'> & Partial<Pick<MapWorld, 'size' | 'map' | 'floors'>>
 
 export interface FloorGrid {
@@ -35,7 +34,7 @@ export interface FloorGrid {
   comp: Int32Array
   sale: boolean
   /** The colliders taken in, with the state in which they were last marked. */
-  list: { collider: Outline; off: boolean }[]
+  list: { collider: SolidCollider; off: boolean }[]
   connus: Set<Collider>
   /** The world's count of colliders at the last intake, and the millisecond of the last refresh. */
   compte: number
@@ -115,19 +114,16 @@ export class NavGrid {
     }
   }
 
-  marquer(grid: FloorGrid, collider: Outline, sign: 1 | -1): void {
+  marquer(grid: FloorGrid, collider: SolidCollider, sign: 1 | -1): void {
     const { c, nx, nz } = this
-    const [ax, az, bx, bz, radius] = collider.s
-      ? [collider.ax, collider.az, collider.bx, collider.bz, collider.half]
-      : [collider.x, collider.z, collider.x, collider.z, collider.r]
-    const reach = NAV_CLEARANCE + radius
-    const i0 = Math.max(0, Math.floor((Math.min(ax, bx) - reach) / c))
-    const i1 = Math.min(nx - 1, Math.ceil((Math.max(ax, bx) + reach) / c))
-    const j0 = Math.max(0, Math.floor((Math.min(az, bz) - reach) / c))
-    const j1 = Math.min(nz - 1, Math.ceil((Math.max(az, bz) + reach) / c))
+    const [x0, z0, x1, z1] = colliderBounds(collider)
+    const i0 = Math.max(0, Math.floor((x0 - NAV_CLEARANCE) / c))
+    const i1 = Math.min(nx - 1, Math.ceil((x1 + NAV_CLEARANCE) / c))
+    const j0 = Math.max(0, Math.floor((z0 - NAV_CLEARANCE) / c))
+    const j1 = Math.min(nz - 1, Math.ceil((z1 + NAV_CLEARANCE) / c))
     for (let j = j0; j <= j1; j++) {
       for (let i = i0; i <= i1; i++) {
-        if (distanceToSegment(i * c, j * c, ax, az, bx, bz) < reach) grid.occ[j * nx + i] += sign
+        if (distanceTo(collider, i * c, j * c) < NAV_CLEARANCE) grid.occ[j * nx + i] += sign
       }
     }
     grid.sale = true

@@ -10,7 +10,6 @@ import {
   pointInPolygon,
   polygonEdgeDistance,
   polygonOverlapsRect,
-  rectInside,
   segmentDistance,
 } from './geo'
 import type { CatalogModel, Point2 } from './types'
@@ -68,26 +67,11 @@ test('a building and the interior drawn for it map onto each other', () => {
   expect(back[1]).toBeCloseTo(2)
 })
 
-test('an outline goes round all points without a dent, and has a rectangle inside', () => {
+test('an outline goes round all points without a dent', () => {
   const dented: Point2[] = [...SQUARE, [0.5, 0.9], [0.2, 0.5], [1, 0.5], [0, 0]]
   const hull = convexHull(dented)
   expect(hull.toSorted()).toEqual(SQUARE.toSorted())
   expect(convexHull([[2, 3]])).toEqual([[2, 3]])
-
-  const turned: Point2[] = [
-    [0, 0],
-    [4, 4],
-    [3, 5],
-    [-1, 1],
-  ]
-  const rect = rectInside(turned)!
-  expect([rect.x, rect.y, rect.w, rect.d].map(n => Math.round(10 * n) / 10)).toEqual([1.5, 2.5, 5.5, 1.4])
-  expect(
-    rectInside([
-      [0, 0],
-      [1, 0],
-    ]),
-  ).toBeNull()
 })
 
 test('models are turned about the vertical, then tilted, and moved by their turned offset', () => {

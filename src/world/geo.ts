@@ -92,24 +92,6 @@ export function convexHull(points: readonly Point2[]): Point2[] {
   return hull.length ? hull : sorted.slice(0, 1)
 }
 
-/** A rectangle along the longest side of an outline without dents, as large as fits; null in what is too thin. */
-export function rectInside(outline: readonly Point2[]): Required<RotatedRect> | null {
-  const sides = outline.map(([ax, ay], i): Point2 => {
-    const [bx, by] = outline[(i + 1) % outline.length]
-    return [bx - ax, by - ay]
-  })
-  const [[dx, dy]] = sides.toSorted(([ax, ay], [bx, by]) => bx * bx + by * by - ax * ax - ay * ay)
-  const rot = Math.atan2(dy, dx) / DEGREES
-  const frame = { x: 0, y: 0, rot }
-  const [u0, v0, u1, v1] = pointsBounds(outline.map(([x, y]) => toBuildingLocal(frame, x, y)))
-  const [x, y] = fromBuildingLocal(frame, (u0 + u1) / 2, (v0 + v1) / 2)
-  for (let share = 0.98; share > 0.3; share -= 0.08) {
-    const rect = { x, y, w: share * (u1 - u0), d: share * (v1 - v0), rot }
-    if (rectCorners(rect).every(([cx, cy]) => pointInPolygon(outline, cx, cy))) return rect
-  }
-  return null
-}
-
 function turn([ax, ay]: Point2, [bx, by]: Point2, [cx, cy]: Point2): number {
   return (bx - ax) * (cy - ay) - (by - ay) * (cx - ax)
 }

@@ -779,7 +779,18 @@ export interface ColliderBox {
   off?: boolean
 }
 
-export type Collider = ColliderSegment | ColliderCircle | ColliderBox
+/** What a thing takes up, without dents: nobody's middle stays inside. It lies within `r` of (x, z). */
+export interface ColliderOutline {
+  pts: readonly Point2[]
+  half: number
+  x: number
+  z: number
+  r: number
+  floor: string
+  off?: boolean
+}
+
+export type Collider = ColliderSegment | ColliderCircle | ColliderBox | ColliderOutline
 
 export interface CollisionGrid {
   /** 4 m cells by "i,j"; a collider stands in every cell that its bounding box touches. */
@@ -808,6 +819,9 @@ export interface CollisionGrid {
     solid?: boolean,
   ): void
   circle(x: number, z: number, r: number, floor?: string): void
+  outline(pts: readonly Point2[], half?: number, floor?: string): void
+  fits(x: number, z: number, r: number, floor?: string, ignored?: string | null): boolean
+  free(p: { x: number; z: number }, r: number, floor?: string, ignored?: string | null): boolean
   resolve<P extends { x: number; z: number }>(p: P, r: number, floor?: string, ignored?: string | null): P
   cast(ax: number, az: number, bx: number, bz: number, floor?: string): number
 }

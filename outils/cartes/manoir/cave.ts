@@ -105,14 +105,9 @@ function baptistere(p: Piece, vestiaire: Piece): void {
 }
 
 function geole(p: Piece, cellules: readonly Piece[]): void {
-  p.paroi(
-    'N',
-    [6.5, 'graffiti:2'],
-    [11, 'racines:1'],
-    [14.6, 'chaînes'],
-    [8.9, 'candélabre'],
-    [13.2, 'candélabre'],
-  )
+  p.paroi('N', [6.5, 'graffiti:2'], [11, 'racines:1'], [14.6, 'chaînes'])
+  // so close to the wall that one runs past them
+  p.meubler(['candélabre', 8.9, 0.33, 180], ['candélabre', 13.2, 0.33, 180])
   p.paroi('O', [1.25, 'chaise:2'])
   p.meuble('sang:1', 16, 1.3, 90)
   for (const [i, cellule] of cellules.entries()) {
@@ -172,7 +167,7 @@ function chaufferie(p: Piece, soute: Piece): void {
   p.dire(
     'The Roots',
     { ...CH6, boite: [2, 4.6, 7, 7.2] },
-    'Dada : Il y avait une porte, là, avant les racines. Une charge ici, le reste pour ce qu’il y a derrière.',
+    'Dada : Il y avait une porte, là, avant les racines. Une charge ici, le reste pour ce qu’il y a derrière, quand Crane sera à terre pour de bon.',
   )
   soute.paroi('N', [1.6, 'tas de bois:0'], [4.2, 'tas de bois:1'])
   soute.paroi('E', [3, 'caisses:0'], [5.6, 'bidons:1'])

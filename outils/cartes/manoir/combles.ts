@@ -36,7 +36,7 @@ function grenier(p: Piece): void {
     ['chevalet:3', 3.4, 1.2, 150],
     ['buste', 13.8, 4.2, 320],
   )
-  p.meubler(['table:4', 13.6, 0.7], ['canapé:1', 13, 6.2, 90], ['seau:0', 7.9, 1.2], ['bougies', 16.2, 8.8])
+  p.meubler(['table:4', 13.6, 0.7], ['canapé:1', 13.2, 6.2, 90], ['seau:0', 7.9, 1.2], ['bougies', 16.2, 8.8])
   p.pose('light', 5.4, 1.6, { ...N.LUNE, power: 1.3 })
   p.pose('monster', 14.9, 3.2, {
     ...groupe('What Was Stored', 'créature', 'embuscade', N.APPEL),

@@ -155,7 +155,7 @@ function silence(p: Piece): void {
     ['paille', 5.6, 5.4, 100],
     ['sang:0', 3.4, 4],
     ['seau:1', 1, 6.2],
-    ['table:3', 2.9, 5.9, 20],
+    ['table:3', 2.9, 5.7, 20],
   )
   p.meubler(['candélabre', 6.4, 0.55])
   p.pose('item', 6.2, 3.7, N.ENTAME)

@@ -41,8 +41,8 @@ function couloir(p: Piece): void {
 
 /** Three of them keep watch over the sleepers' beds with their faces to the wall; the pass key lies behind their backs. */
 function dortoir(p: Piece): void {
-  for (const v of [1.2, 2.9, 4.7, 6.4, 8.2, 9.9]) p.contre('O', v, 'lit:2')
-  for (const v of [3, 4.7, 6.5]) p.contre('E', v, 'lit:2')
+  for (const v of [0.95, 2.8, 4.65, 6.5, 8.35, 10.2]) p.contre('O', v, 'lit:2')
+  for (const v of [2.85, 4.7, 6.55]) p.contre('E', v, 'lit:2')
   p.meubler(['paille', 5.2, 9.7, 80], ['seau:0', 2.7, 3.8], ['chaise:2', 5.7, 6.1, 120])
   p.paroi(
     'N',

@@ -73,7 +73,7 @@ function couloir(p: Piece): void {
     ['tapis:2', 7, 1.3, 90],
     ['tapis:2', 11.2, 1.3, 90],
     ['candélabre', 1.7, 0.5],
-    ['plante:1', 16.1, 1.3],
+    ['plante:1', 16.1, 0.75],
   )
   p.dire(
     PORTE_DES_TROPHEES,

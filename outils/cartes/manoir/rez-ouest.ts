@@ -62,7 +62,7 @@ function serre(p: Piece): void {
 /** The rest of this wing, and the one person in the house who was never baptised. */
 function communs(p: Piece): void {
   p.paroi('E', [3.2, 'cheminée:2'])
-  p.paroi('N', [5.6, 'sonnettes'], [5.6, 'coffre'], [2.4, 'armoire:0'], [3.9, 'horloge'])
+  p.paroi('N', [5.6, 'sonnettes'], [5.6, 'coffre'], [2.6, 'armoire:0'], [3.9, 'horloge'])
   p.paroi('S', [1.4, 'tableau:7'])
   p.meuble('table:2', 5.8, 3.1)
     .avec('vaisselle:0', 0.6)

@@ -20,3 +20,21 @@ test('nothing pushes Dada through a wall, but he can be put on its other side', 
   expect(ground.collide(dada.setX(5.05)).x).toBe(4.5)
   expect(ground.collide(dada.setX(8)).x).toBe(8)
 })
+
+test('what is too narrow for Dada holds him nowhere: he stays before it, and goes back as he came', () => {
+  const world = buildInterior({ ...newMap('interieur', { id: 'coin', size: [10, 10] }), items: [] })
+  // a wedge that ends at x = 8
+  world.obstacles.seg(4, 3.5, 8, 5, 0.02)
+  world.obstacles.seg(4, 6.5, 8, 5, 0.02)
+  const ground = new WorldGround(world, null)
+  const dada = new Vector3(4, 0, 5)
+  ground.followed = () => dada
+  const run = (way: number) => {
+    for (let i = 0; i < 100; i++) ground.collide(dada.setX(dada.x + 0.1 * way))
+  }
+  run(1)
+  expect(dada.x).toBeGreaterThan(6.5)
+  expect(world.obstacles.fits(dada.x, dada.z, 0.35)).toBe(true)
+  run(-1)
+  expect(dada.x).toBe(0.5)
+})

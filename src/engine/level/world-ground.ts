@@ -100,7 +100,7 @@ export class WorldGround {
     const reference = this.forced && mine ? (this.floorById(this.stored)?.elevation ?? point.y) : point.y
     const floor = this.floorAt(reference) ?? '*'
     world.obstacles.resolve(point, radius, floor, tag)
-    if (this.followed?.() === point && world.kind === 'interieur') this.keepSide(point, floor)
+    if (this.followed?.() === point) this.keepPlace(point, radius, floor, tag)
     const [width, depth] = world.size
     point.x = clamp(point.x, EDGE, width - EDGE)
     point.z = clamp(point.z, EDGE, depth - EDGE)
@@ -109,13 +109,24 @@ export class WorldGround {
     return point
   }
 
-  /** Furniture that stands against a wall can push Dada through it, into a locked room: he stays where he was. */
-  private keepSide(point: Vector3, floor: string): void {
+  /**
+   * Dada goes nowhere that he has no room, nor through a wall that furniture pushes him at: he stays where he was.
+   * So whatever he runs into, the way that he came by is open. Who was put somewhere gets a place to walk on from.
+   */
+  private keepPlace(point: Vector3, radius: number, floor: string, tag: string | null): void {
     const { last } = this
-    const walked = floor === last.floor && Math.hypot(point.x - last.x, point.z - last.z) < LONGEST_PUSH
-    if (walked && this.world.obstacles.cast(last.x, last.z, point.x, point.z, floor) < 1) {
-      point.x = last.x
-      point.z = last.z
+    const { obstacles, kind } = this.world
+    const isPut = !last.floor || Math.hypot(point.x - last.x, point.z - last.z) > LONGEST_PUSH
+    if (isPut) obstacles.free(point, radius, floor, tag)
+    else {
+      const sameFloor = floor === last.floor
+      const through =
+        sameFloor && kind === 'interieur' && obstacles.cast(last.x, last.z, point.x, point.z, floor) < 1
+      const squeezed = !through && !obstacles.fits(point.x, point.z, radius, floor, tag)
+      if (through || (squeezed && sameFloor && obstacles.fits(last.x, last.z, radius, floor, tag))) {
+        point.x = last.x
+        point.z = last.z
+      } else if (squeezed) obstacles.free(point, radius, floor, tag)
     }
     last.x = point.x
     last.z = point.z

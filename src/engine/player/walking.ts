@@ -23,6 +23,8 @@ export const WALK_CLIPS = { walk: 'mx.walk', run: 'mx.run' } as const
 export const WALK_CYCLES = { walk: 1.1, run: 0.7 } as const
 
 const BODY = 0.35
+/** Longest piece of his way in metres that isn't looked at for walls: a long frame is walked in several. */
+const PIECE = BODY / 3
 /** Of the target range. */
 const RANGE_EDGE = 29
 /** Part of the cycle where a foot passes the one he stands on: there he starts. */
@@ -49,24 +51,14 @@ export class Walking {
   }
 
   move(step: number): Gait {
-    const { state, life, moves, world } = this.engine
+    const { state, life, moves } = this.engine
     const { vel, keys } = state
-    const { position } = state.dada!.root
     const wanted = this.wish(this.wanted)
     if (!moves.drive(vel, wanted, keys.has('shift'), step)) {
       vel.lerp(wanted, damp(MOVE_SPEEDS.accel, step))
     }
-    position.addScaledVector(vel, step)
-    this.keepOff(position)
-    if (world) {
-      world.collide(position, BODY, world.vault(position, vel, moves))
-    } else {
-      const far = Math.hypot(position.x, position.z)
-      if (far > RANGE_EDGE) {
-        position.x *= RANGE_EDGE / far
-        position.z *= RANGE_EDGE / far
-      }
-    }
+    const pieces = Math.max(1, Math.ceil((vel.length() * step) / PIECE))
+    for (let i = 0; i < pieces; i++) this.advance(step / pieces)
     const speed = life.dead ? 0 : speedOf(state)
     const fast = speed > (MOVE_SPEEDS.walk + MOVE_SPEEDS.run) / 2
     const gait = speed < STILL ? 'idle' : fast ? 'run' : 'walk'
@@ -123,6 +115,25 @@ export class Walking {
     return out.set(sin * forward + cos * side, 0, cos * forward - sin * side).setLength(speed)
   }
 
+  private advance(step: number): void {
+    const { state, moves, world } = this.engine
+    const { position } = state.dada!.root
+    _from.copy(position)
+    position.addScaledVector(state.vel, step)
+    this.keepOff(position)
+    // Nor do those around him push him through a wall.
+    position.sub(_from).clampLength(0, PIECE).add(_from)
+    if (world) {
+      world.collide(position, BODY, world.vault(position, state.vel, moves))
+      return
+    }
+    const far = Math.hypot(position.x, position.z)
+    if (far > RANGE_EDGE) {
+      position.x *= RANGE_EDGE / far
+      position.z *= RANGE_EDGE / far
+    }
+  }
+
   private keepOff(position: Vector3): void {
     const { state, civ, horde, weapons } = this.engine
     const { keepOff, long } = MOVE_SPEEDS
@@ -148,6 +159,7 @@ export class Walking {
   }
 }
 
+const _from = new Vector3()
 const _there = new Vector3()
 
 function pushOut(position: Vector3, from: { x: number; z: number }, radius: number): void {

@@ -9,6 +9,9 @@ import { bouton, dualLabel } from '../interface/libelles'
 import { beginDoorTransition } from '../porte/porte-anim'
 import type { Arrival, GameState, Jeu, SaveSlot } from '../types'
 
+/** Dada's radius. */
+const CARRURE = 0.35
+
 /** A base map's id stands for the event of it on which the chapter plays. */
 export function carteDe({ p }: Jeu, map: string): string {
   const { carte } = chapterByNumber(p.chapitre)
@@ -67,11 +70,22 @@ export function positionDe({ P }: Jeu): Arrival {
   return { x, z, yaw: P.state.rig!.yaw, floor: P.world.floor }
 }
 
-/** A place beyond the map's edge is none: Dada then stands at the map's start. */
+/**
+ * A place beyond the map's edge is none: Dada then stands at the map's start. In a thing, which may not have stood there
+ * or not have been solid when the game was saved, he stands beside it.
+ */
 export function verifierArrivee({ p, W }: Jeu): void {
-  const { x = 0, z = 0 } = p.arrivee ?? {}
+  const { arrivee } = p
+  if (arrivee?.x === undefined || arrivee.z === undefined) return
+  const { x, z, floor } = arrivee
   const [largeur, profondeur] = W.size
-  if (x < 0 || z < 0 || x > largeur || z > profondeur) p.arrivee = null
+  if (x < 0 || z < 0 || x > largeur || z > profondeur) {
+    p.arrivee = null
+    return
+  }
+  const ici = { x, z }
+  W.obstacles.free(ici, CARRURE, floor ?? W.spawn?.floor ?? '*')
+  p.arrivee = { ...arrivee, ...ici }
 }
 
 export function auTitre(jeu: Jeu): void {

@@ -40,6 +40,9 @@ const LOCK = { inner: -APOTHEM + 0.05, outer: -APOTHEM - GLASS_DOME.sasL, half: 
 const DECK = { inner: LOCK.inner + 0.4, outer: LOCK.outer - 0.7, half: LOCK.half + 0.3 }
 const DECK_MIDDLE = (LOCK.inner + DECK.outer) / 2
 const STEP = { least: 0.18, rise: 0.19, tread: 0.3, most: 10, half: 0.4 * GLASS_DOME.sasW }
+/** Into a deep crater they go down as steeply as a ship's, or their foot would stand in the rock. */
+const STEEP_STEP = { ...STEP, rise: 0.29, tread: 0.2, most: 7 }
+const LONGEST_INSIDE = 2
 const WALL_HALF = 0.12
 /** Metres that one steps up anywhere. */
 const STEPPED_ONTO = 0.45
@@ -56,7 +59,7 @@ export function buildGlassEnclosure(world: MapWorld, item: MapItem): void {
   const site = new Site(world, item)
   const dome = { ...labBuilder(hashStr(item.id), 9, materials()), site, ...levels(site) }
   const { apex, deck } = dome
-  const flights = [site.stairs(deck, DECK.outer, -1, STEP), site.stairs(deck, DECK.inner, 1, STEP)]
+  const flights = [site.stairs(deck, DECK.outer, -1, STEP), stepsInside(site, deck)]
 
   for (const flight of flights) closeFlanks(site, flight)
   for (const k of range(8)) side(dome, k)
@@ -124,6 +127,11 @@ function levels(site: Site) {
     (x ? [LOCK.inner, DECK_MIDDLE, DECK.outer] : [LOCK.inner, DECK.outer]).map((z): Point2 => [x, z]),
   )
   return { eaves, apex: eaves + GLASS_DOME.rise, deck: site.highest(under) + 0.2 }
+}
+
+function stepsInside(site: Site, deck: number): Stairs {
+  const gentle = site.stairs(deck, DECK.inner, 1, STEP)
+  return gentle.run > LONGEST_INSIDE ? site.stairs(deck, DECK.inner, 1, STEEP_STEP) : gentle
 }
 
 /** One climbs the steps from their foot, not over their sides. */
@@ -213,21 +221,15 @@ function walkway(dome: Dome): void {
   }
 }
 
-function steps({ site, deck, box }: Dome, { end, way, drop, count }: Stairs): void {
+function steps({ site, deck, box }: Dome, { end, way, drop, count, run }: Stairs): void {
+  const tread = run / count
   for (let step = 1; step <= count; step++) {
-    const z = end + way * (step - 0.5) * STEP.tread
+    const z = end + way * (step - 0.5) * tread
     const top = deck - (step * drop) / count
     const bottom = Math.min(...[-STEP.half, STEP.half, 0].map(x => site.ground(x, z))) - 0.1
     // where the ground rises again, the step lies buried in it
     if (top > bottom)
-      box(
-        2 * STEP.half,
-        top - bottom,
-        STEP.tread,
-        ...site.xyz(0, (top + bottom) / 2, z),
-        'plateforme',
-        site.yaw,
-      )
+      box(2 * STEP.half, top - bottom, tread, ...site.xyz(0, (top + bottom) / 2, z), 'plateforme', site.yaw)
   }
 }
 

@@ -149,6 +149,15 @@ it('on falling ground, the steps into the dome reach the bottom', () => {
   }
 })
 
+it('into a deep crater, the steps are steep and end before the rock in its middle', () => {
+  const crater = (x: number, z: number) =>
+    -2.5 * Math.min(1, Math.max(0, (11.5 - Math.hypot(x - 30, z - 30)) / 3.5))
+  const world = field([prop('enceinte de verre', 30, 30)], crater)
+  const [foot, middle] = [21.3, 20.4]
+  expect(world.walkAt(30, foot)).toBe(world.heightAt(30, foot))
+  expect(world.walkAt(30, middle)).toBeGreaterThan(world.heightAt(30, middle) + 0.3)
+})
+
 it.each([0, 1])('a workstation in a tent stands on its floor, be it number %i on the map', rank => {
   const items = [prop('tente militaire', 30, 30)]
   items.splice(rank, 0, prop('poste de travail', 31, 31))

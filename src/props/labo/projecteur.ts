@@ -49,8 +49,7 @@ export function buildFloodlight(): Group {
   const dir: Triple = [0, -Math.sin(HEAD.tilt), -Math.cos(HEAD.tilt)]
   return mergeModel(floodlight.parts, 'projecteur', {
     lamps: [{ p: [0, 2.74, -0.2], dir, heads, ...LAMP }],
-    segs: LEG_ANGLES.map(angle => [0, 0, 0.6 * Math.cos(angle), 0.6 * Math.sin(angle)]),
-    low: true,
+    r: 0.6,
   })
 }
 

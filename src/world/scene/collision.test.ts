@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Point2 } from '../types'
 import { CollisionGrid } from './collision'
 
 const RADIUS = 0.35
@@ -50,6 +51,36 @@ test('a solid rectangle throws out who got inside, through its nearest side', ()
   expect(p.x).toBeCloseTo(11 + RADIUS + 0.05)
   expect(p.z).toBeCloseTo(10)
   expect(grid.count).toBe(5)
+})
+
+const box = (x0: number, z0: number, x1: number, z1: number): Point2[] => [
+  [x0, z0],
+  [x1, z0],
+  [x1, z1],
+  [x0, z1],
+]
+
+test.each<[string, Point2[][], boolean, 'x' | 'z', number, number]>([
+  ['the nearest way', [], false, 'x', 9.5, 9.64],
+  ['not into another that touches it', [box(8.9, 10, 10, 11.1)], false, 'z', 9.5, 9.64],
+  ['not through a wall', [], true, 'x', 10, 12],
+  [
+    'not into a corner that others close',
+    [box(7, 9, 8.2, 12), box(8, 9, 10.2, 9.9), box(8, 11.1, 10.2, 12)],
+    false,
+    'x',
+    10.3,
+    11.5,
+  ],
+])('whose middle is in a thing is put beside it, %s', (_way, others, wall, axis, from, to) => {
+  const grid = new CollisionGrid()
+  for (const outline of [box(10, 10, 11, 11), ...others]) grid.outline(outline, 0.02)
+  if (wall) grid.seg(9.95, 0, 9.95, 30)
+  const p = grid.resolve({ x: 10.2, z: 10.5 }, RADIUS)
+  expect(grid.fits(p.x, p.z, RADIUS)).toBe(true)
+  expect(p[axis]).toBeGreaterThan(from)
+  expect(p[axis]).toBeLessThan(to)
+  expect(grid.resolve({ ...p }, RADIUS)).toEqual(p)
 })
 
 test('sight stops at walls that block the camera, not at others nor along them', () => {

@@ -1,11 +1,28 @@
 // Everything on a map that one can bump into, flat on the ground plane: walls and fences as capsules, trunks
-// as circles, tables and vehicles as rectangles. Whoever walks is pushed out of it at every step.
-import type { Collider, ColliderBox, ColliderCircle, ColliderSegment } from '../types'
+// as circles, things by their outline. Whoever walks is pushed out of it at every step.
+import { distanceToSegment } from '../../shared/maths'
+import { pointInPolygon, pointsBounds, polygonEdgeDistance } from '../geo'
+import type {
+  Bounds,
+  Collider,
+  ColliderBox,
+  ColliderCircle,
+  ColliderOutline,
+  ColliderSegment,
+  Point2,
+} from '../types'
+import { WayOut } from './way-out'
 
 const CELL = 4
 const PASSES = 3
 /** How far outside a solid box one lands who got into it. */
 const CLEARANCE = 0.01
+
+/** Metres by which one may be squeezed and still fits: what three passes leave between two walls. */
+const SQUEEZE = 0.002
+
+/** What marks a map: a solid box has four walls too, which enclose its inside. */
+export type SolidCollider = Exclude<Collider, ColliderBox>
 
 /** One for each collider, shared by its cells; `round` is the last query that dealt with it. */
 interface Entry {
@@ -19,6 +36,7 @@ export class CollisionGrid {
   /** The same cells for the queries of every frame. */
   private readonly cells = new Map<number, Entry[]>()
   private round = 0
+  private readonly wayOut = new WayOut(this)
 
   /** A capsule; the caller may keep the record and switch it `off`. */
   seg(
@@ -73,13 +91,62 @@ export class CollisionGrid {
     this.insert(record, x - r, z - r, x + r, z + r)
   }
 
-  /** Pushes a circle of radius `r` at `p` out of the colliders of a floor, changing `p`. */
+  /** A thing by the corners of its outline, in order and without a dent; one or two make a post or a bar. */
+  outline(pts: readonly Point2[], half = 0, floor = '*'): void {
+    const [x0, z0, x1, z1] = pointsBounds(pts)
+    const record: ColliderOutline = {
+      pts,
+      half,
+      x: (x0 + x1) / 2,
+      z: (z0 + z1) / 2,
+      r: Math.hypot(x1 - x0, z1 - z0) / 2,
+      floor,
+    }
+    this.insert(record, x0 - half, z0 - half, x1 + half, z1 + half)
+  }
+
+  /** Whether a circle of radius `r` has room there. */
+  fits(x: number, z: number, r: number, floor = '*', ignored: string | null = null): boolean {
+    const i1 = cellOf(x + r)
+    const j0 = cellOf(z - r)
+    const j1 = cellOf(z + r)
+    for (let i = cellOf(x - r); i <= i1; i++) {
+      for (let j = j0; j <= j1; j++) {
+        const cell = this.cells.get(keyOf(i, j))
+        if (!cell) continue
+        for (const { record } of cell) {
+          if (record.off || !onFloor(record.floor, floor)) continue
+          _spot.x = x
+          _spot.z = z
+          if (push(_spot, r - SQUEEZE, record, ignored)) return false
+        }
+      }
+    }
+    return true
+  }
+
+  /** Puts `p` where there is room, the nearest way that doesn't lead through a wall. False when there is none. */
+  free(p: { x: number; z: number }, r: number, floor = '*', ignored: string | null = null): boolean {
+    return this.wayOut.take(p, r, floor, ignored)
+  }
+
+  /** Whether a wall, a fence or a trunk lies between a and b. */
+  parts(ax: number, az: number, bx: number, bz: number, floor: string, ignored: string | null): boolean {
+    return this.crossing(ax, az, bx, bz, floor, false, ignored) < 1
+  }
+
+  /**
+   * Pushes a circle of radius `r` at `p` out of the colliders of a floor, changing `p`. Whose middle is inside a thing
+   * is put beside it.
+   */
   resolve<P extends { x: number; z: number }>(
     p: P,
     r: number,
     floor = '*',
     ignored: string | null = null,
   ): P {
+    const { x, z } = p
+    let shutIn = false
     for (let pass = 0; pass < PASSES; pass++) {
       const round = ++this.round
       let moved = false
@@ -95,19 +162,34 @@ export class CollisionGrid {
             entry.round = round
             const { record } = entry
             if (record.off || !onFloor(record.floor, floor)) continue
-            if ('b' in record) moved = leaveBox(p, r, record) || moved
-            else if (!record.s) moved = leaveCircle(p, r, record) || moved
-            else if (!record.tag || record.tag !== ignored) moved = leaveSegment(p, r, record) || moved
+            shutIn ||= 'pts' in record && inOutline(p, record)
+            moved = push(p, r, record, ignored) || moved
           }
         }
       }
       if (!moved) break
     }
-    return p
+    if (!shutIn) return p
+    const pushed = { x: p.x, z: p.z }
+    p.x = x
+    p.z = z
+    return this.free(p, r, floor, ignored) ? p : Object.assign(p, pushed)
   }
 
   /** How far one sees from a to b, 0 to 1, before the first wall that blocks the camera. */
   cast(ax: number, az: number, bx: number, bz: number, floor = '*'): number {
+    return this.crossing(ax, az, bx, bz, floor, true, null)
+  }
+
+  private crossing(
+    ax: number,
+    az: number,
+    bx: number,
+    bz: number,
+    floor: string,
+    cam: boolean,
+    ignored: string | null,
+  ): number {
     const round = ++this.round
     const dx = bx - ax
     const dz = bz - az
@@ -123,7 +205,8 @@ export class CollisionGrid {
           if (entry.round === round) continue
           entry.round = round
           const { record } = entry
-          if (record.s !== true || !record.cam || record.off || !onFloor(record.floor, floor)) continue
+          if (!('tag' in record) || record.off || !onFloor(record.floor, floor)) continue
+          if (cam ? !record.cam : record.tag && record.tag === ignored) continue
           const ux = record.bx - record.ax
           const uz = record.bz - record.az
           const den = dx * uz - dz * ux
@@ -167,6 +250,73 @@ function keyOf(i: number, j: number): number {
 
 function onFloor(mine: string, asked: string): boolean {
   return mine === asked || mine === '*' || asked === '*'
+}
+
+/** Metres from a point to what a collider takes up; below 0 within it. Of a solid box only the walls count. */
+export function distanceTo(collider: SolidCollider, x: number, z: number): number {
+  if (!('s' in collider))
+    return (pointInPolygon(collider.pts, x, z) ? 0 : polygonEdgeDistance(collider.pts, x, z)) - collider.half
+  if (!collider.s) return Math.hypot(x - collider.x, z - collider.z) - collider.r
+  return distanceToSegment(x, z, collider.ax, collider.az, collider.bx, collider.bz) - collider.half
+}
+
+export function colliderBounds(collider: SolidCollider): Bounds {
+  if ('s' in collider && collider.s) {
+    const { ax, az, bx, bz, half } = collider
+    return [
+      Math.min(ax, bx) - half,
+      Math.min(az, bz) - half,
+      Math.max(ax, bx) + half,
+      Math.max(az, bz) + half,
+    ]
+  }
+  const { x, z, r } = collider
+  const reach = 's' in collider ? r : r + collider.half
+  return [x - reach, z - reach, x + reach, z + reach]
+}
+
+const _spot = { x: 0, z: 0 }
+
+/** Out of one collider; whether that moved the point. */
+function push(p: { x: number; z: number }, r: number, record: Collider, ignored: string | null): boolean {
+  if ('pts' in record) return leaveOutline(p, r, record)
+  if ('b' in record) return leaveBox(p, r, record)
+  if (!record.s) return leaveCircle(p, r, record)
+  return (!record.tag || record.tag !== ignored) && leaveSegment(p, r, record)
+}
+
+function inOutline({ x, z }: { x: number; z: number }, { pts, x: cx, z: cz, r }: ColliderOutline): boolean {
+  return (x - cx) ** 2 + (z - cz) ** 2 < r * r && pointInPolygon(pts, x, z)
+}
+
+/** Across its nearest side, from within too. */
+function leaveOutline(p: { x: number; z: number }, r: number, outline: ColliderOutline): boolean {
+  const { pts, half } = outline
+  const reach = r + half
+  if ((p.x - outline.x) ** 2 + (p.z - outline.z) ** 2 >= (outline.r + reach) ** 2) return false
+  let least = Number.POSITIVE_INFINITY
+  let nx = 0
+  let nz = 0
+  for (let i = 0, k = pts.length - 1; i < pts.length; k = i++) {
+    const ax = pts[k][0]
+    const az = pts[k][1]
+    const ux = pts[i][0] - ax
+    const uz = pts[i][1] - az
+    const along = ((p.x - ax) * ux + (p.z - az) * uz) / (ux * ux + uz * uz || 1e-9)
+    const t = Math.min(1, Math.max(0, along))
+    const x = ax + t * ux
+    const z = az + t * uz
+    const squared = (p.x - x) ** 2 + (p.z - z) ** 2
+    if (squared >= least) continue
+    least = squared
+    nx = x
+    nz = z
+  }
+  if (!inOutline(p, outline)) return pushOff(p, nx, nz, reach, 1, 0)
+  const depth = Math.sqrt(least) || 1e-9
+  p.x = nx + ((nx - p.x) / depth) * (reach + CLEARANCE)
+  p.z = nz + ((nz - p.z) / depth) * (reach + CLEARANCE)
+  return true
 }
 
 /** Only when the centre itself is inside: the four walls take care of the radius. */

@@ -1,10 +1,10 @@
 // What one bumps into besides walls: props, rocks, debris and furniture, by the shape that they have at the height of
 // a body. Who places such a model adds it here.
 import { Matrix4, type Object3D, Vector3 } from 'three'
-import { DEGREES } from '../../shared/maths'
-import { convexHull, rectInside, segmentDistance } from '../geo'
+import { convexHull, pointsBounds, segmentDistance } from '../geo'
 import { meshesOf } from '../outdoors/placement'
 import type { MapWorld, Point2 } from '../types'
+import { withoutBays } from './bays'
 import { deckHeight } from './settle'
 
 /** Metres above the ground between which a body bumps into things: over what lies flat, and up to its head. */
@@ -14,8 +14,10 @@ const CELL = 0.2
 const GRAIN = 0.05
 /** An outline may leave out corners that stand out by less. */
 const ROUNDED = 0.04
-/** Half the thickness of the walls round a thing. */
+/** Metres that one keeps from a thing. */
 const SKIN = 0.02
+/** Radius in metres of a candlestick, a post or a bucket. */
+const SLENDER = 0.3
 /** Materials of what bends or hangs aside when one walks into it. */
 const GIVES_WAY: ReadonlySet<string> = new Set([
   'final:acc:fleur-fanée',
@@ -68,13 +70,13 @@ export function closeFurniture(world: MapWorld, root: Object3D, M: Matrix4, floo
   }
 }
 
+/** One slides past what is slender from wherever one comes: it counts as round. */
 function close({ obstacles }: MapWorld, outline: readonly Point2[], floor?: string): void {
-  outline.forEach(([ax, az], i) => {
-    const [bx, bz] = outline[(i + 1) % outline.length]
-    obstacles.seg(ax, az, bx, bz, SKIN, floor)
-  })
-  const core = rectInside(outline)
-  if (core) obstacles.rect(core.x, core.y, core.w, core.d, core.rot * DEGREES, floor, 0, false, true)
+  const [x0, z0, x1, z1] = pointsBounds(outline)
+  const middle: Point2 = [(x0 + x1) / 2, (z0 + z1) / 2]
+  const radius = Math.max(...outline.map(([x, z]) => Math.hypot(x - middle[0], z - middle[1])))
+  if (radius < SLENDER) obstacles.outline([middle], radius + SKIN, floor)
+  else obstacles.outline(outline, SKIN, floor)
 }
 
 /** The outlines, as seen from above, of all that a placed model has at the height of a body. */
@@ -95,7 +97,9 @@ function bodyOutlines(
     if (cell) cell.push([x, z])
     else cells.set(key, [[x, z]])
   }
-  return piecesOf(cells).map(points => withoutSmallCorners(convexHull(points)))
+  return piecesOf(cells)
+    .flatMap(piece => withoutBays(piece))
+    .map(points => withoutSmallCorners(convexHull(points)))
 }
 
 /** Points all over a model, at most one for each `GRAIN` of space. */
