@@ -33,11 +33,12 @@ function hasBay(points: readonly Point2[], outline: readonly Point2[]): boolean 
   const rows = Math.ceil((z1 - z0 + 2 * margin) / CELL) + 1
   const reached = new Uint8Array(columns * rows)
   const reach = Math.ceil(BODY / CELL)
-  for (const [x, z] of points) {
-    const [i, j] = [(x - x0 + margin) / CELL, (z - z0 + margin) / CELL]
+  for (const [x, z] of onePerCell(points, CELL / 4)) {
+    const i = (x - x0 + margin) / CELL
+    const j = (z - z0 + margin) / CELL
     for (let b = Math.round(j) - reach; b <= Math.round(j) + reach; b++)
       for (let a = Math.round(i) - reach; a <= Math.round(i) + reach; a++)
-        if (Math.hypot(a - i, b - j) * CELL < BODY) reached[b * columns + a] = 1
+        if ((a - i) ** 2 + (b - j) ** 2 < (BODY / CELL) ** 2) reached[b * columns + a] = 1
   }
   const file = [0]
   reached[0] = 1
@@ -61,9 +62,8 @@ function hasBay(points: readonly Point2[], outline: readonly Point2[]): boolean 
 
 /** By the straight line that leaves the two smallest outlines. */
 function bestCut(points: readonly Point2[]): [Point2[], Point2[]] {
-  const byCell = new Map(points.map(p => [`${Math.round(p[0] / CELL)},${Math.round(p[1] / CELL)}`, p]))
   // in the order that an outline is made in, which is then quick
-  const few = [...byCell.values()].sort(([ax, ay], [bx, by]) => ax - bx || ay - by)
+  const few = [...onePerCell(points, 2 * CELL)].sort(([ax, ay], [bx, by]) => ax - bx || ay - by)
   let best = { nx: 1, nz: 0, at: Number.NEGATIVE_INFINITY }
   let least = Number.POSITIVE_INFINITY
   for (let turn = 0; turn < TURNS; turn++) {
@@ -81,6 +81,13 @@ function bestCut(points: readonly Point2[]): [Point2[], Point2[]] {
   }
   const { nx, nz, at } = best
   return [points.filter(([x, z]) => x * nx + z * nz < at), points.filter(([x, z]) => x * nx + z * nz >= at)]
+}
+
+/** Most points of a thing stand above each other. */
+function onePerCell(points: readonly Point2[], size: number): Iterable<Point2> {
+  const cells = new Map<number, Point2>()
+  for (const p of points) cells.set(Math.round(p[0] / size) * 0x100000 + Math.round(p[1] / size), p)
+  return cells.values()
 }
 
 function areaOf(outline: readonly Point2[]): number {
