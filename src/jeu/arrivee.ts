@@ -27,7 +27,7 @@ import { bouton, dualLabel } from './interface/libelles'
 import { prewarmNextMap } from './prechauffe'
 import { SwingDoors } from './recit/battants'
 import { Escort } from './recit/escorte'
-import { gonePeople } from './recit/gens'
+import { gonePeople, presence } from './recit/gens'
 import { chargerGestes } from './recit/gestes'
 import { montrerObjets } from './recit/objets'
 import { doorName } from './recit/portes'
@@ -55,6 +55,8 @@ export async function attach(jeu: Jeu): Promise<void> {
   const effacer = poserEchantillons(P)
   onVisible(P)
   await waitForPeople(P)
+  // Nobody is seen in the first picture whose moment hasn't come, or is past.
+  presence(jeu)
   await preparation
   await premiersGroupes(jeu)
   await waitUntilReady(P)
@@ -182,10 +184,11 @@ export function hideAids(jeu: Jeu): void {
 export function arrive(jeu: Jeu): void {
   const { world, dada, state } = jeu.P
   const { arrivee } = jeu.p
-  jeu.p.arrivee = null
   if (!arrivee) return
-  const { x, z, yaw, floor } =
-    arrivee.carte === jeu.carte && arrivee.x !== undefined ? arrivee : parLaPorte(jeu, arrivee)
+  const place = arrivee.carte === jeu.carte && arrivee.x !== undefined
+  // A place stays in the record: until he leaves the map or saves again, a game that is cut short goes on from there.
+  if (!place) jeu.p.arrivee = null
+  const { x, z, yaw, floor } = place ? arrivee : parLaPorte(jeu, arrivee)
   if (x === undefined || z === undefined) return
   dada.root.position.set(x, world.ground(x, z, regardSur(jeu, floor)), z)
   if (yaw !== undefined) dada.root.rotation.y = state.rig!.yaw = state.camYaw = state.explore.yaw = yaw

@@ -5,7 +5,7 @@ import { WorldGround } from '../engine/level/world-ground'
 import type { MapItem } from '../world/types'
 import { annoncer } from './arrivee'
 import { sessionDEssai } from './dev/faux-moteur'
-import { gameAtChapter, listSaves, loadCurrentGame, newGame } from './etat/partie'
+import { gameAtChapter, lastSave, listSaves, loadCurrentGame, newGame, saveCurrentGame } from './etat/partie'
 import { leaveFor, loadPage } from './interface/chargement'
 import { barrage, mist } from './recit/dangers'
 import { clipWindow, ramasserA } from './recit/gestes'
@@ -422,6 +422,21 @@ describe('doors', () => {
     const suite = { chapitre: 5, carte: 'ext-v3ts4y--camp-overrun', annonce: true }
     expect(loadCurrentGame()).toMatchObject({ ...suite, arrivee: null })
     expect(listSaves()).toMatchObject([{ id: `auto-ch5-${jeu.p.creee}`, partie: suite }])
+  })
+
+  test('after a save the stored game is the saved one: however often it is cut short, it goes on from there', () => {
+    const { jeu, poser } = sessionDEssai([{ type: 'trigger', kind: 'sauvegarde', name: 'Jeep' }])
+    for (const x of [5, 20]) {
+      poser(x, 9)
+      jeu.p.temps = x
+      jeu.save(jeu.triggers[0], null)
+    }
+    for (let i = 0; i < 2; i++) {
+      const { jeu: reprise } = sessionDEssai([], { partie: loadCurrentGame()! })
+      reprise.arrive()
+      saveCurrentGame(reprise.p)
+      expect([reprise.P.dada.root.position.x, lastSave(reprise.p)?.temps]).toEqual([20, 20])
+    }
   })
 
   test('when storage refuses the record he is told, and stays in his chapter on his map', async () => {

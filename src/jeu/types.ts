@@ -182,6 +182,8 @@ export interface GameOptions {
 /** `non`: it can't be done now. */
 export interface Prompt {
   texte: string
+  /** A second line, in smaller letters. */
+  sous?: string
   non?: boolean
   touche?: string
 }
@@ -367,6 +369,8 @@ export interface Spawner {
   tues?: number
   /** The boss fight has taken it over. */
   crane?: boolean
+  /** The boss as a man, who stands there before his first words. */
+  entree?: Promise<MapNpc>
   /** Put away to make room: it waits until Dada is within the spawn radius. */
   ecarte?: boolean
   /** The bodies that have been ordered, by member. */

@@ -76,6 +76,17 @@ describe('the horde', () => {
     expect(groundDistance(m.c.root.position, e.dada.root.position)).toBeGreaterThan(0.79)
   })
 
+  it('lets each of four round Dada strike in his turn', () => {
+    const order: number[] = []
+    e.horde.onAttack = ({ id }) => void order.push(id)
+    for (let i = 0; i < 4; i++) {
+      const a = (i * Math.PI) / 2
+      e.put(whole(2 + i), 1.2 * Math.sin(a), 1.2 * Math.cos(a), a + Math.PI)
+    }
+    e.live(12)
+    expect(new Set(order.slice(0, 5)).size).toBe(4)
+  })
+
   it('loses a strike to a hard hit, and stands still when it is frozen', () => {
     const attacks = (e.horde.onAttack = vi.fn())
     const m = e.put(whole(2), 0, -1.1)

@@ -44,7 +44,7 @@ const _context: BrainContext = {
   clear: (from, to) => !_frame.h.blocked(from, to, _frame.wall),
   dada: new Vector3(),
   dadaEye: new Vector3(),
-  turn: () => _frame.h.blows.take(_frame.m.prey!.key, STRIKE_DELAY),
+  turn: () => _frame.h.blows.take(_frame.m.prey!.key, _frame.m, STRIKE_DELAY),
 }
 const _down = { dead: false, crawl: false }
 const _limbs = {} as LimbStatuses
@@ -219,7 +219,7 @@ function crawl({ h, m, step, wall }: Frame, { crawl: crawler }: HitReactor): voi
     const far = groundDistance(crawler.pos, root.worldToLocal(_v.copy(prey.pos)))
     if (far > CRAWL_ATTACK.stop || h.blocked(_context.eye, prey.eye, wall)) return
     m.grabT -= step
-    if (m.grabT <= 0 && h.blows.take(prey.key)) {
+    if (m.grabT <= 0 && h.blows.take(prey.key, m)) {
       m.grabT = CRAWL_ATTACK.grab
       h.onAttack(m, prey)
     }

@@ -27,7 +27,7 @@ export function articles(jeu: Jeu): Record<'armes' | 'soins' | 'objets' | 'docum
   const estPapier = ({ sorte }: InventoryEntry) => sorte === 'document' || sorte === 'carte'
   return {
     armes: armes.map(cle => arme(jeu, cle)),
-    soins: [trousse(jeu)],
+    soins: jeu.p.soins ? [trousse(jeu)] : [],
     objets: objets.filter(entree => !estPapier(entree)).map(objet),
     documents: objets.filter(estPapier).map(objet),
   }
@@ -58,7 +58,7 @@ function trousse(jeu: Jeu): Article {
     titre: label,
     texte: `${effet}\n\n${reste}`,
     modele: () => inventoryModel(...TROUSSE),
-    usage: { label: translate('Utiliser'), possible: n > 0 && hp < max && !dead, faire: () => soigner(jeu) },
+    usage: { label: translate('Utiliser'), possible: hp < max && !dead, faire: () => soigner(jeu) },
   }
 }
 

@@ -7,6 +7,7 @@ import {
   formatPlayTime,
   lastSave,
   listSaves,
+  saveCurrentGame,
   saveLabel,
   saveLines,
   writeSave,
@@ -30,8 +31,10 @@ export function save(jeu: Jeu, trigger: MapItem, id: string | null): void {
     return
   }
   const gardee = writeSave(jeu.p, trigger.name || jeu.map.name, positionDe(jeu), id)
-  if (gardee) jeu.p.sauvegarde = gardee.id
-  jeu.P.note(gardee ? translate('Partie sauvegardée') : translate('Sauvegarde impossible (stockage plein ?)'))
+  // The running game goes with it: who closes the window now goes on from here, and comes back here when he dies.
+  if (gardee) Object.assign(jeu.p, { sauvegarde: gardee.id, arrivee: gardee.partie.arrivee })
+  const faite = gardee && saveCurrentGame(jeu.p)
+  jeu.P.note(faite ? translate('Partie sauvegardée') : translate('Sauvegarde impossible (stockage plein ?)'))
 }
 
 export async function radio(jeu: Jeu, trigger: MapItem): Promise<void> {

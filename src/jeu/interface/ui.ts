@@ -42,14 +42,14 @@ export class GameUi implements Api {
   prompt(prompt: Prompt | null): void {
     this.promptEl.hidden = !prompt
     if (!prompt) return
-    const { texte, non = false, touche = 'E' } = prompt
+    const { texte, sous = '', non = false, touche = 'E' } = prompt
     this.promptEl.classList.toggle('non', non)
-    const cle = `${touche}|${bouton('a')}|${texte}`
+    const cle = `${touche}|${bouton('a')}|${texte}|${sous}`
     if (cle === this.montre.prompt) return
     this.montre.prompt = cle
     const nom = makeElement('b')
     nom.append(dualLabel(touche, bouton('a')))
-    this.promptEl.replaceChildren(nom, texte)
+    this.promptEl.replaceChildren(nom, texte, ...(sous ? [makeElement('small', null, sous)] : []))
   }
 
   texte(text: string | string[], options: DialogueOptions = {}): Promise<void> {

@@ -2,20 +2,39 @@ import { Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { newItem, newMap } from '../../world/map-model'
 import { CollisionGrid } from '../../world/scene/collision'
-import type { MapItem } from '../../world/types'
+import type { MapItem, WorldDoor } from '../../world/types'
 import { newGame } from '../etat/partie'
 import type { Jeu } from '../types'
-import { near } from './cibles'
+import { devantUnAmi, near } from './cibles'
+
+interface Etat {
+  obstacles?: CollisionGrid
+  held?: boolean
+  porte?: string[]
+  doors?: Partial<WorldDoor>[]
+  mode?: string
+  gens?: Partial<MapItem>[]
+}
 
 /** He stands at 5, 0.2 and looks along z. */
-function devantLui(items: MapItem[], { obstacles = new CollisionGrid(), held = false, porte = [''] } = {}) {
+function lui(
+  items: MapItem[],
+  {
+    obstacles = new CollisionGrid(),
+    held = false,
+    porte = [''],
+    doors = [],
+    mode = 'holster',
+    gens = [],
+  }: Etat = {},
+) {
   const jeu = {
     p: { ...newGame(), objets: porte.map(nom => ({ nom, sorte: '', texte: '' })) },
     map: newMap('interieur'),
-    W: { obstacles, doors: [] },
+    W: { obstacles, doors },
     P: {
       dada: { root: { position: new Vector3(5, 0, 0.2), rotation: { y: 0 } } },
-      state: { camYaw: 0 },
+      state: { camYaw: 0, mode },
       world: { floor: null },
       life: { infest: { held } },
     },
@@ -23,11 +42,17 @@ function devantLui(items: MapItem[], { obstacles = new CollisionGrid(), held = f
     taken: new Set(),
     triggers: items.filter(({ type }) => type === 'trigger'),
     locked: [],
-    people: () => [],
+    people: () =>
+      gens.map(o => ({ o: { behavior: 'parle', texte: 'Oui ?', ...o }, x: o.x, z: o.y, routine: {} })),
+    escorte: { has: () => false },
+    aDire: () => false,
+    chapitreOk: () => true,
     here: () => true,
   }
-  return near(jeu as unknown as Jeu)
+  return jeu as unknown as Jeu
 }
+
+const devantLui = (items: MapItem[], etat?: Etat) => near(lui(items, etat))
 
 const cle = (x: number, y: number) => newItem('item', { name: 'Key', x, y })
 
@@ -50,6 +75,20 @@ test('of two things he is offered the one that he faces, not the nearer one besi
   expect(devantLui([acote, devant])?.item).toBe(devant)
 })
 
+test('a wide door opens before its edge too, though it lies a little behind the wall', () => {
+  const obstacles = new CollisionGrid()
+  obstacles.seg(0, 0.6, 10, 0.6, 0.05, '*', null, true)
+  const porte = (x: number) => ({
+    to: 'int-b',
+    building: newItem('building'),
+    item: newItem('door', { width: 2.6 }),
+    leaf: [x, 0.8],
+    out: [0, -1],
+  })
+  const offerte = (x: number) => !!devantLui([], { obstacles, doors: [porte(x) as Partial<WorldDoor>] })?.door
+  expect([3, 4, 5, 6, 7].map(offerte)).toEqual([false, true, true, true, false])
+})
+
 test('whoever is held has his hands full', () => {
   expect(devantLui([cle(5, 1)], { held: true })).toBeNull()
 })
@@ -62,4 +101,44 @@ test.each([
   const depart = newItem('trigger', { ...jeep, kind: 'changement de carte', requis: 'A + B' })
   const radio = newItem('trigger', { ...jeep, kind: 'sauvegarde' })
   expect(devantLui([depart, radio], { porte })?.trigger?.kind).toBe(kind)
+})
+
+test.each<[Partial<MapItem>, string, boolean, boolean]>([
+  [{ x: 5, y: 1.9 }, 'holster', true, true],
+  [{ x: 5, y: 2.6 }, 'holster', false, true],
+  [{ x: 5, y: 2.8 }, 'holster', false, false],
+  [{ x: 5, y: -1.5 }, 'holster', false, false],
+  [{ x: 5, y: 1.9, texte: '' }, 'holster', false, false],
+  [{ x: 6.5, y: 1, suit: 'oui' }, 'holster', false, false],
+  [{ x: 5, y: 1.9 }, 'ready', true, false],
+  [{ x: 5, y: 1.9 }, 'aim', false, false],
+])('somebody like %j, gun %s: E talks %s, and else draws no gun %s', (o, mode, parle, retenu) => {
+  const jeu = lui([], { mode, gens: [o] })
+  expect([!!near(jeu)?.npc, devantUnAmi(jeu)]).toEqual([parle, retenu])
+})
+
+test('at the jeep he reads why he can’t leave yet: beside the radio, and alone where only the way out is', () => {
+  const barrage = { kind: 'barrage', x: 8, y: 3 }
+  const depart = newItem('trigger', {
+    kind: 'changement de carte',
+    name: 'Rentrer',
+    x: 5,
+    y: 1,
+    requis: 'A + B',
+  })
+  const autour = [
+    depart,
+    newItem('trigger', { ...barrage, x: 90, requis: 'B', texte: 'Dada : Loin.' }),
+    newItem('trigger', { ...barrage, requis: 'A', texte: 'Dada : Pas sans A.' }),
+    newItem('trigger', { ...barrage, requis: 'B', texte: 'Dada : Pas sans B.' }),
+  ]
+  const radio = newItem('trigger', { kind: 'sauvegarde', name: 'Radio', x: 5, y: 1 })
+  const lignes = (porte: string[], ...aussi: MapItem[]) => {
+    const { texte, sous, non } = devantLui([...aussi, ...autour], { porte })!.prompt!
+    return [texte, sous, !!non]
+  }
+  expect(lignes([''], radio)).toEqual(['Radio — sauvegarder', 'Rentrer — Pas sans A.', false])
+  expect(lignes(['a'], radio)).toEqual(['Radio — sauvegarder', 'Rentrer — Pas sans B.', false])
+  expect(lignes(['a'])).toEqual(['Rentrer — Pas sans B.', undefined, true])
+  expect(lignes(['a', 'b'], radio)).toEqual(['Rentrer', undefined, false])
 })

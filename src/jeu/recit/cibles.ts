@@ -4,13 +4,14 @@ import { angleDelta } from '../../shared/maths'
 import type { MapItem, Point2 } from '../../world/types'
 import { translate } from '../etat/langue'
 import { hasItem } from '../etat/partie'
+import { pagesDe, replique } from '../interface/pages'
 import { C4_TUNING, detonate } from '../rencontres/c4'
-import type { InteractionTarget, Jeu, MapNpc, Prompt, StoryItem } from '../types'
+import type { GameState, InteractionTarget, Jeu, MapNpc, Prompt, StoryItem } from '../types'
 import { shortName } from './gens-noms'
 import { INTERACTION_RADII } from './mesures'
 import { nomDe } from './objets'
 import { cibleDePorte, franchir } from './portes'
-import { aEuLieu, battantDe, capVers, devantDada, distanceADada, fait, inTriggerBox } from './presence'
+import { aEuLieu, battantPres, capVers, devantDada, distanceADada, fait, inTriggerBox } from './presence'
 import { cibleDeSerrure, deverrouiller, utiliser } from './serrures'
 
 const DETONATEUR = 'Detonator'
@@ -30,15 +31,22 @@ export function near(jeu: Jeu): InteractionTarget | null {
   if (boite && !attendSonTour(boite.trigger!)) return boite
 
   const item = objetProche(jeu)
-  const npc = personneProche(jeu, p => !seTait(jeu, p) && devantDada(jeu, p.x, p.z))
+  const npc = aQuiParler(jeu, p => !seTait(jeu, p))
   const personne = npc ? devant(jeu, npc.x, npc.z) : Infinity
   if (item && hasItem(p, item.requis) && !(personne < devant(jeu, item.x, item.y) && jeu.aDire(npc!))) {
     return { item, prompt: promptDObjet(jeu, item) }
   }
   const lieu = boite ?? cibleDeSerrure(jeu) ?? cibleDePorte(jeu)
-  if (npc && !(lieu && devant(jeu, ...placeDe(lieu)) < personne)) return parlerA(jeu, npc)
+  if (npc && !(lieu && devant(jeu, ...placeDe(jeu, lieu)) < personne)) return parlerA(jeu, npc)
   if (item && !npc) return { item, prompt: promptDObjet(jeu, item) }
-  return lieu ?? compagnonEnFace(jeu)
+  return lieu ?? departFerme(jeu) ?? compagnonEnFace(jeu)
+}
+
+/** With the gun stowed: E draws it on no friend, from one step too far away or once too often after a talk. */
+export function devantUnAmi(jeu: Jeu): boolean {
+  if (jeu.P.state.mode !== 'holster') return false
+  const suiveur = (p: MapNpc) => seTait(jeu, p) || jeu.escorte.has(p)
+  return !!personneProche(jeu, p => !suiveur(p) || enFace(jeu, p), INTERACTION_RADII.ami)
 }
 
 /** One action at a time. */
@@ -61,9 +69,9 @@ export async function run(jeu: Jeu, target: InteractionTarget): Promise<void> {
 }
 
 /** Where a way, a radio or a lock is. */
-function placeDe({ trigger, lock, door }: InteractionTarget): Point2 {
+function placeDe(jeu: Jeu, { trigger, lock, door }: InteractionTarget): Point2 {
   if (trigger) return [trigger.x, trigger.y]
-  return lock ? [lock.x, lock.z] : door ? battantDe(door) : [Infinity, Infinity]
+  return lock ? [lock.x, lock.z] : door ? battantPres(jeu, door) : [Infinity, Infinity]
 }
 
 /** Lower is more in front of him. */
@@ -82,21 +90,17 @@ function ecart(jeu: Jeu, x: number, z: number): number {
 const attendSonTour = ({ kind }: MapItem) => kind === 'sauvegarde' || kind === 'changement de carte'
 
 function declencheurIci(jeu: Jeu): InteractionTarget | null {
-  const { x, z } = jeu.P.dada.root.position
   let garde: InteractionTarget | null = null
   for (const trigger of jeu.triggers) {
     const { kind, requis, name } = trigger
-    const marge = requis || kind === 'sauvegarde' ? INTERACTION_RADII.bord : 0
-    if (kind === 'barrage' || !inTriggerBox(trigger, x, z, marge) || !jeu.here(trigger)) continue
-    // He stands beside it: a radio, or what waits for an item.
-    if (!inTriggerBox(trigger, x, z) && !devantDada(jeu, trigger.x, trigger.y)) continue
+    if (kind === 'barrage' || !aPortee(jeu, trigger)) continue
     if (kind === 'sauvegarde') {
-      const radio = translate(name) || 'Radio'
-      garde ??= { trigger, prompt: { texte: translate('{radio} — sauvegarder', { radio }) } }
+      const texte = translate('{radio} — sauvegarder', { radio: translate(name) || 'Radio' })
+      garde ??= { trigger, prompt: { texte, sous: departFerme(jeu, trigger)?.prompt?.texte } }
     } else if (kind === 'fin du jeu') {
       if (jeu.rebours.on) return { trigger, auto: true }
     } else if (kind === 'changement de carte') {
-      if (toutEnMain(jeu, requis))
+      if (!manquant(jeu.p, requis))
         garde = { trigger, prompt: { texte: translate(name) || translate('Partir') } }
     } else if (!aEuLieu(jeu, trigger) && hasItem(jeu.p, requis)) {
       if (requis) return { trigger, prompt: utiliser(requis) }
@@ -106,8 +110,46 @@ function declencheurIci(jeu: Jeu): InteractionTarget | null {
   return garde
 }
 
+function aPortee(jeu: Jeu, trigger: MapItem): boolean {
+  const { x, z } = jeu.P.dada.root.position
+  const marge = trigger.requis || trigger.kind === 'sauvegarde' ? INTERACTION_RADII.bord : 0
+  if (!inTriggerBox(trigger, x, z, marge) || !jeu.here(trigger)) return false
+  // He stands beside it: a radio, or what waits for an item.
+  return inTriggerBox(trigger, x, z) || devantDada(jeu, trigger.x, trigger.y)
+}
+
 /** A way off the map may ask for several things, "A + B". */
-const toutEnMain = ({ p }: Jeu, requis = '') => requis.split('+').every(nom => hasItem(p, nom.trim()))
+const manquant = (p: GameState, requis = '') =>
+  requis
+    .split('+')
+    .map(nom => nom.trim())
+    .find(nom => !hasItem(p, nom))
+
+/** The way off the map where he stands, or at this radio, that still waits for something: it says why he stays. */
+function departFerme(jeu: Jeu, radio?: MapItem): InteractionTarget | null {
+  const ici = (depart: MapItem) =>
+    radio
+      ? inTriggerBox(radio, depart.x, depart.y, INTERACTION_RADII.bord) && jeu.here(depart)
+      : aPortee(jeu, depart)
+  for (const trigger of jeu.triggers) {
+    if (trigger.kind !== 'changement de carte' || !ici(trigger)) continue
+    const raison = raisonDeRester(jeu, trigger)
+    const depart = translate(trigger.name) || translate('Partir')
+    if (raison) return { trigger, prompt: { texte: `${depart} — ${raison}`, non: true } }
+  }
+  return null
+}
+
+/** In the words of the nearest barrier that waits for the same thing. */
+function raisonDeRester({ p, triggers }: Jeu, { x, y, requis }: MapItem): string | undefined {
+  const manque = manquant(p, requis)
+  const loin = (autre: MapItem) => Math.hypot(autre.x - x, autre.y - y)
+  const [barriere] = triggers
+    .filter(({ kind, requis }) => manque && kind === 'barrage' && requis === manque)
+    .sort((a, b) => loin(a) - loin(b))
+  const [page] = pagesDe(translate(barriere?.texte) ?? '')
+  return page && replique(page).texte
+}
 
 // ---------------------------------------------------------------------------------------------------- things
 
@@ -151,24 +193,30 @@ function promptDObjet(jeu: Jeu, item: StoryItem): Prompt {
 /** He comes along, and would only repeat himself. */
 const seTait = (jeu: Jeu, p: MapNpc) => !!p.o.suit && !jeu.aDire(p)
 
+const enFace = (jeu: Jeu, { x, z }: MapNpc) => ecart(jeu, x, z) < EN_FACE
+
 /** Companions are always near: with nothing new to say they take the key from no door. */
 function compagnonEnFace(jeu: Jeu): InteractionTarget | null {
-  const npc = personneProche(
-    jeu,
-    p => seTait(jeu, p) && ecart(jeu, p.x, p.z) < EN_FACE && devantDada(jeu, p.x, p.z),
-  )
+  const npc = aQuiParler(jeu, p => seTait(jeu, p) && enFace(jeu, p))
   return npc && parlerA(jeu, npc)
 }
 
-function personneProche(jeu: Jeu, convient: (p: MapNpc) => boolean): MapNpc | null {
+/** Nobody while he aims: the prompt would cover the gun. */
+function aQuiParler(jeu: Jeu, convient: (p: MapNpc) => boolean): MapNpc | null {
+  if (jeu.P.state.mode === 'aim') return null
+  return personneProche(jeu, p => !jeu.escorte.has(p) && convient(p), INTERACTION_RADII.npc)
+}
+
+/** Somebody before him who has words for him. */
+function personneProche(jeu: Jeu, convient: (p: MapNpc) => boolean, portee: number): MapNpc | null {
   if (jeu.crane && !jeu.crane.done) return null
   let proche: MapNpc | null = null
-  let plusPres = INTERACTION_RADII.npc
+  let plusPres = portee
   for (const npc of jeu.people()) {
     const { behavior, texte, redit, avec } = npc.o
     const d = distanceADada(jeu, npc.x, npc.z)
-    if (d >= plusPres || behavior !== 'parle' || !(texte || redit || avec) || jeu.escorte.has(npc)) continue
-    if (!convient(npc)) continue
+    if (d >= plusPres || behavior !== 'parle' || !(texte || redit || avec)) continue
+    if (!convient(npc) || !devantDada(jeu, npc.x, npc.z)) continue
     proche = npc
     plusPres = d
   }

@@ -1,11 +1,12 @@
 // How far Dada reaches, when he listens to the action key, and how doors move. Metres, seconds, radians.
 
-/** `bord`: the margin round radios and round triggers that need an item. */
+/** `bord`: the margin round radios and round triggers that need an item. `ami`: before whom E draws no gun. */
 export const INTERACTION_RADII = {
   item: 1.5,
   contenant: 2,
   door: 2,
   npc: 1.8,
+  ami: 2.5,
   bord: 0.8,
   voice: 30,
   greet: 9,

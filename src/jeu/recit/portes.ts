@@ -7,7 +7,7 @@ import { hasItem, saveCurrentGame } from '../etat/partie'
 import { describeDoor } from '../porte/description'
 import type { FactKey, InteractionTarget, Jeu } from '../types'
 import { INTERACTION_RADII } from './mesures'
-import { battantDe, devantDada, distanceADada, faitDePorte, sonEtage } from './presence'
+import { battantPres, devantDada, distanceADada, faitDePorte, sonEtage } from './presence'
 import { nomDePorte, utiliser } from './serrures'
 
 /** The door on the other side bears the same name. */
@@ -15,7 +15,7 @@ export const doorName = (door: WorldDoor): string => door.item?.name || door.nam
 
 export function cibleDePorte(jeu: Jeu): InteractionTarget | null {
   for (const door of jeu.W.doors) {
-    const [x, z] = battantDe(door)
+    const [x, z] = battantPres(jeu, door)
     if (!door.to || !sonEtage(jeu, door) || !devantDada(jeu, x, z)) continue
     if (distanceADada(jeu, x, z) <= INTERACTION_RADII.door) return proposer(jeu, door)
   }

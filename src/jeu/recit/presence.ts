@@ -1,6 +1,6 @@
 // Whether a map item exists at this moment of the story: its floor, its chapters, the trigger that must have
 // fired (`si`) and the monsters that must be finished (`apres`). A name that matches nothing is never met.
-import { angleDelta, DEGREES } from '../../shared/maths'
+import { angleDelta, clamp, DEGREES } from '../../shared/maths'
 import type { MapItem, MapWorld, Point2, WorldDoor } from '../../world/types'
 import type { FactKey, Jeu } from '../types'
 
@@ -10,6 +10,8 @@ export const BOX_SIDE = 2
 const DEVANT = { lui: 1.75, image: 0.6 }
 /** Metres within which he stands on it. */
 const A_SES_PIEDS = 0.5
+/** Metres from a door's edge to where a hand is laid on it. */
+const MONTANT = 0.3
 /** Metres that a thing may lie inside the wall that it hangs on. */
 const DANS_LE_MUR = 0.25
 
@@ -63,6 +65,16 @@ export function apresOk(jeu: Jeu, { apres }: Pick<MapItem, 'apres'>): boolean {
 
 /** Where a door to another map is drawn, and not where one comes out of it. */
 export const battantDe = ({ leaf, x, z }: WorldDoor): Point2 => leaf ?? [x, z]
+
+/** Of its opening, what is nearest to Dada: seen aslant, the middle of a wide one lies behind the wall. */
+export function battantPres({ P }: Jeu, door: WorldDoor): Point2 {
+  const { x, z } = P.dada.root.position
+  const [u, v] = battantDe(door)
+  const [ox, oz] = door.out
+  const bord = Math.max(0, (door.item?.width ?? 0) / 2 - MONTANT)
+  const k = clamp((x - u) * oz - (z - v) * ox, -bord, bord)
+  return [u + k * oz, v - k * ox]
+}
 
 /** On the ground plane. */
 export function distanceADada({ P }: Jeu, x: number, z: number): number {

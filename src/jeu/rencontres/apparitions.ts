@@ -21,8 +21,9 @@ import { poser } from './apparitions-pose'
 import { cachette, champ, place, SPAWN, taille, vu } from './apparitions-vue'
 import { tough } from './coriaces'
 import { CraneFight } from './crane'
+import { entreeDeCrane } from './crane-corps'
 import { amollir } from './reconstitution'
-import { DEFAULT_RADIUS, enterrer, estCrane, estSecte, SPAWN_DISTANCES } from './statut'
+import { centreDuCoeur, DEFAULT_RADIUS, enterrer, estCrane, estSecte, SPAWN_DISTANCES } from './statut'
 
 const HORDE_PLEINE = 8
 
@@ -72,6 +73,7 @@ function apparitions(jeu: Jeu, loading: boolean): void {
     if (s.dead || s.crane) continue
     if (estCrane(s.o)) {
       if (jeu.here(s.o)) affronter(jeu, s)
+      else if (annonce(jeu, s, R)) attendreDada(jeu, s)
       continue
     }
     const etat = jeu.etat(s, R)
@@ -94,6 +96,13 @@ const parUrgence = ({ etat: a }: Candidat, { etat: b }: Candidat) =>
 function affronter(jeu: Jeu, s: Spawner): void {
   s.up = s.crane = true
   jeu.crane = new CraneFight(jeu, s)
+}
+
+/** Whoever speaks is seen. */
+function attendreDada(jeu: Jeu, s: Spawner): void {
+  s.entree ??= entreeDeCrane(jeu, s.o, centreDuCoeur(jeu, s.o))
+  // The fight asks again, and tells.
+  s.entree.catch(() => {})
 }
 
 /** Has bodies built before they are needed. */

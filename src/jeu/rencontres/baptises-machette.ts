@@ -26,7 +26,7 @@ export function melee(jeu: Jeu, m: Cultist, dt: number, d: number, b: number): v
     turnTowards(m.p, b, 5 * dt)
   } else if (d >= CULTIST_MELEE.reach || !m.los)
     step(jeu, m, jeu.P.dada.root.position, d > APPROCHE.distance ? CULTIST_MOVE.run : APPROCHE.vitesse, dt)
-  else if (jeu.P.horde.blows.take('dada', COUP_PORTE)) {
+  else if (jeu.P.horde.blows.take('dada', m, COUP_PORTE)) {
     m.swing = 0
     m.struck = false
     m.cut = MACHETE_SWINGS[Math.random() < MACHETE_SWINGS[0].p ? 0 : 1]

@@ -64,11 +64,34 @@ test('the Heart takes one hit in each opening: three change Crane, three more en
   expect([crane.phase, horde.immortal, horde.list.length]).toEqual([2, true, 2])
   for (const m of horde.list) m.fige = true
   expect(toucher() + 1).toBeCloseTo(21.35, 0)
+  const tombe = () => notes.filter(note => note.startsWith('Crane tombe'))
+  expect(tombe()).toEqual([])
+  horde.list[0].fige = false
+  for (const _ of [1, 2]) {
+    horde.list[0].shooter.reactor!.kill({ strength: 0.2 })
+    vivre(0.2)
+  }
+  expect(tombe()).toHaveLength(1)
   toucher()
   toucher()
   expect([crane.done, horde.immortal, horde.alive(), crane.heart.k]).toEqual([true, false, 0, 1])
   const { morts, faits } = loadCurrentGame()!
   expect([morts.essai, faits['essai:boss:boss'], jeu.P.life.hp]).toEqual([['boss'], true, 100])
+})
+
+test('Crane stands there before his first words, and it is he who then fights', async () => {
+  const { jeu, vivre } = await essaiRencontres([
+    { id: 'boss', type: 'monster', kind: 'boss', name: 'Silas Crane', x: 20, y: 10, si: 'Heart' },
+    { id: 'mots', type: 'trigger', name: 'Heart' },
+  ])
+  vivre(0.1)
+  await expect.poll(() => jeu.who('Crane')).toBeTruthy()
+  const lui = jeu.who('Crane')
+  expect(jeu.crane).toBeNull()
+  jeu.p.faits['essai:mots'] = true
+  vivre(0.1)
+  await expect.poll(() => (jeu.crane as CraneFight).phase).toBe(1)
+  expect([(jeu.crane as CraneFight).human, jeu.P.state.people!.list.length]).toEqual([lui, 1])
 })
 
 test.each(['preparer', 'add'] as const)(

@@ -64,10 +64,10 @@ export function cocons({ map }: Jeu, { floor }: MapItem, { x, z }: Vector3): Map
   return map.items.filter(o => o.type === 'furniture' && o.kind === 'cocon' && proche(o)).slice(0, COCONS.n)
 }
 
-export function retourDeCrane(jeu: Jeu, s: Spawner, centre: Vector3): void {
+export function retourDeCrane(jeu: Jeu, s: Spawner, centre: Vector3): MonsterRecord | null {
   const { x, z, retour } = CRANE_SPOT
   const m = sortir(jeu, s, ficheMonstre(jeu, s.o), centre.x + retour * x, centre.z + retour * z, centre.y)
-  if (!m) return
+  if (!m) return null
   const { style, brain } = m
   style.speed = 1.5
   style.period *= 0.6
@@ -79,6 +79,7 @@ export function retourDeCrane(jeu: Jeu, s: Spawner, centre: Vector3): void {
   brain.react = 0.2
   brain.headFor(jeu.P.dada.root.position)
   brain.set('chase')
+  return m
 }
 
 export function eclore(jeu: Jeu, s: Spawner, cocon: MapItem, graine: number, centre: Vector3): void {

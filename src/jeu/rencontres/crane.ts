@@ -3,6 +3,7 @@
 import { Line3, Vector3 } from 'three'
 import { randomSeed } from '../../creatures/monsters/recipe'
 import { bearing, groundDistance } from '../../creatures/monsters/senses'
+import type { MonsterRecord } from '../../creatures/types'
 import { clamp, saturate } from '../../shared/maths'
 import { between } from '../../shared/random'
 import { passingThings } from '../../world/scene/passing'
@@ -55,6 +56,8 @@ export class CraneFight implements T.CraneFight {
   private readonly vise = new Line3()
   private aVise = false
   private warned = false
+  /** What the roots give back of him, until it has first gone down. */
+  private debout: MonsterRecord | null = null
 
   constructor(
     private readonly jeu: T.Jeu,
@@ -69,7 +72,7 @@ export class CraneFight implements T.CraneFight {
   private async start(): Promise<void> {
     const { jeu, s, center } = this
     // Without him there is still the Heart to be shot, and a way on.
-    this.human = await entreeDeCrane(jeu, s.o, center).catch(error => {
+    this.human = await (s.entree ?? entreeDeCrane(jeu, s.o, center)).catch(error => {
       console.error('Crane', error)
       return null
     })
@@ -87,7 +90,15 @@ export class CraneFight implements T.CraneFight {
     if (this.done) return
     if (this.human) this.human.yaw = bearing(this.human, this.jeu.P.dada.root.position)
     this.compterLesTirs()
-    if (!this.done) this.fouetter(step)
+    if (this.done) return
+    this.fouetter(step)
+    if (this.debout?.state === 'down') this.tomber()
+  }
+
+  /** Now bullets reach him: nobody should take that for the way to end it. */
+  private tomber(): void {
+    this.debout = null
+    this.jeu.P.note(translate('Crane tombe. Le Cœur le protège encore : il le relève.'))
   }
 
   private battre(step: number): void {
@@ -186,7 +197,7 @@ export class CraneFight implements T.CraneFight {
     jeu.P.note(translate("Crane hurle. Les racines l'enlacent, le tirent dans le cratère… et le rendent."))
     if (this.human) montrer(this.human, false)
     this.human = null
-    retourDeCrane(jeu, s, center)
+    this.debout = retourDeCrane(jeu, s, center)
     jeu.P.horde.immortal = true
     for (const { cocon, graine } of this.couvee) eclore(jeu, s, cocon, graine, center)
   }

@@ -56,6 +56,8 @@ export class FinalCountdown implements T.FinalCountdown {
   start({ id, duree }: MapItem): void {
     const { p, carte } = this.jeu
     p.rebours = { reste: Number(duree) > 0 ? Number(duree) : COUNTDOWN_TUNING.duree, carte, at: id }
+    // Cut short, it goes on at the map's start: from a radio down here he might never get out in what is left.
+    p.arrivee = null
     saveCurrentGame(p)
     this.setup()
   }
