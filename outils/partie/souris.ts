@@ -2,6 +2,8 @@
 // button and shoots with the other, turns as he runs, dodges, and walks with one thumb while the other shoots. Then they
 // let go, and nothing may go on by itself.
 import type { Page } from 'playwright-core'
+import { EXPLORE } from '../../src/engine/player/pointer'
+import { angleDelta } from '../../src/shared/maths'
 import { attendrePret } from '../pages.mjs'
 import type { Noter } from './epreuves'
 import { DELAI, type Salle } from './salle'
@@ -17,7 +19,7 @@ const DROIT = { button: 'right' } as const
 const DEPART = 500
 /** Seconds: to raise a gun, and between two shots. */
 const TEMPS = { epauler: 1, coup: 0.6 }
-const DEUX_POUCES = 'true,true,aim+s,2,true,aim'
+const DEUX_POUCES = 'true,true,aim+s,2,true,aim,true,true'
 
 class Joueur {
   constructor(readonly page: Page) {}
@@ -62,6 +64,38 @@ class Joueur {
     await tapis.evaluate(element => element.remove())
     await mouse.move(MILIEU.x + droite / 2, MILIEU.y + bas / 2, { steps: 5 })
     await this.passer(0.05)
+  }
+
+  /** Pushes the mouse aside. Answers for how many pixels the view turns: at once, and when all has come to rest. */
+  async virer(droite: number): Promise<string> {
+    const cap = () => this.page.evaluate(() => globalThis.__player!.state.camYaw)
+    const avant = await cap()
+    const pixels = async () => 5 * Math.round(angleDelta(await cap(), avant) / EXPLORE.sens / 5)
+    await this.pousser(droite)
+    const aussitot = await pixels()
+    await this.passer(1.5)
+    return `${aussitot}/${await pixels()}`
+  }
+
+  /** Swings the gun from side to side of the picture. Answers by how many metres that moves the camera, at most. */
+  async balayer(): Promise<number> {
+    const chemins: number[] = []
+    for (const droite of [220, -440, 440, -440, 220]) {
+      await this.pousser(droite)
+      chemins.push(
+        await this.page.evaluate(async () => {
+          const { position } = globalThis.__player!.vp.camera
+          const avant = position.clone()
+          let loin = 0
+          const mesurer = () => {
+            loin = Math.max(loin, position.distanceTo(avant))
+          }
+          await __pilote.jusqua(mesurer, 1)
+          return loin
+        }),
+      )
+    }
+    return Math.max(...chemins)
   }
 
   /** Answers by how many radians the view turns meanwhile, to and fro. */
@@ -253,26 +287,51 @@ const GESTES: readonly [quoi: string, faire: (lui: Joueur) => Promise<unknown[]>
 /** What comes of it, out of doors. */
 const SUITES: typeof GESTES = [
   [
-    'a push turns him to what it points at, and then the view lies still',
+    'the same push turns the view by as much, and at once: with the gun stowed, drawn, and past the edge of the aim',
     async lui => {
-      await lui.pousser(300)
-      const chemin = await lui.tourne(2.5)
-      const { corps, arme } = await lui.ecarts()
-      return [chemin > 0.4, chemin < 1.5, corps < 0.2, arme < 0.1, (await lui.tourne(2)) < 0.01]
+      const vu: unknown[] = []
+      for (const fenetre of [{ width: 1720, height: 720 }, FENETRE]) {
+        await lui.page.setViewportSize(fenetre)
+        await lui.page.keyboard.press('KeyE')
+        vu.push(await lui.virer(800), await lui.virer(-300))
+        await lui.page.keyboard.press('Digit1')
+        await lui.passer(TEMPS.epauler)
+        vu.push(await lui.virer(800), await lui.virer(-300))
+        await lui.enVisant(async () => {
+          await lui.pousser(fenetre.width / 2)
+          vu.push(await lui.virer(800))
+        })
+      }
+      return vu
     },
-    'true,true,true,true,true',
+    Array(2).fill('800/800,-300/-300,800/800,-300/-300,800/800').join(),
   ],
   [
-    'while he aims, the view turns only with a push against its side, and his gun with it',
-    lui =>
-      lui.enVisant(async () => {
-        await lui.pousser(400)
-        const dedans = await lui.tourne(1)
-        for (const _ of [0, 1]) await lui.pousser(400)
-        const dehors = await lui.tourne(1.5)
-        return [dedans < 0.01, dehors > 0.5, (await lui.ecarts()).arme < 0.1, (await lui.tourne(2)) < 0.01]
-      }),
-    'true,true,true,true',
+    'he turns after the view, with his gun, and then both lie still',
+    async lui => {
+      await lui.pousser(300)
+      await lui.passer(1)
+      const { corps, arme } = await lui.ecarts()
+      return [corps < 0.2, arme < 0.1, (await lui.tourne(2)) < 0.01]
+    },
+    'true,true,true',
+  ],
+  [
+    'while he aims, the picture keeps its place, and the rifle its scope, until a push against the side',
+    async lui => {
+      const vu: unknown[] = []
+      for (const arme of ['Digit1', 'Digit3']) {
+        await lui.page.keyboard.press(arme)
+        await lui.passer(3)
+        await lui.enVisant(async () => {
+          vu.push((await lui.balayer()) < 0.3, (await lui.tourne(1)) < 0.01)
+          vu.push(await lui.page.evaluate(() => Math.round(globalThis.__player!.state.scope)))
+          vu.push((await lui.ecarts()).arme < 0.1)
+        })
+      }
+      return vu
+    },
+    'true,true,0,true,true,true,1,true',
   ],
   [
     'he walks straight back, with his gun drawn and stowed',
@@ -321,29 +380,41 @@ const SUITES: typeof GESTES = [
     'true,true,true,true,true,true',
   ],
   [
-    'a click during a change of guns goes off once the new one is there',
+    'a click just before the gun is there goes off once, and none that came long before',
     async lui => {
-      await lui.page.keyboard.press('Digit4')
-      const tires = await lui.tires(async () => {
-        for (const _ of [0, 1]) await lui.cliquer()
-        await lui.passer(3)
-      })
-      return [tires, await lui.page.evaluate(() => globalThis.__player!.state.kickGun)]
+      const vu: unknown[] = []
+      for (const [arme, presque] of [
+        ['Digit4', 0],
+        ['Digit1', 0.8],
+      ] as const) {
+        await lui.page.keyboard.press(arme)
+        await lui.jusqua(() => globalThis.__player!.state.weapon === globalThis.__player!.state.want)
+        vu.push(
+          await lui.tires(async () => {
+            while ((await lui.page.evaluate(() => globalThis.__player!.state.draw)) < presque)
+              await lui.passer(0.05)
+            for (const _ of [0, 1]) await lui.cliquer()
+            await lui.passer(3)
+          }),
+        )
+      }
+      return vu
     },
-    '1,shotgun',
+    '0,1',
   ],
   [
-    'the click that closes a text is no shot',
+    'the click that closes a text is no shot, and what the mouse did before it turns nothing',
     async lui => {
       await lui.page.evaluate(() => void globalThis.__jeu!.ui.texte('…'))
       await lui.passer(0.1)
+      const vue = await lui.virer(400)
       const tires = await lui.tires(async () => {
         while (await lui.page.isVisible('.jeu-texte')) await lui.cliquer()
         await lui.passer(1)
       })
-      return [tires, await lui.tirer(1)]
+      return [tires, await lui.tirer(1), vue, await lui.tourne(1)]
     },
-    '0,1',
+    '0,1,0/0,0',
   ],
   [
     'Escape pauses at once, and whoever resumes has the mouse again',
@@ -424,7 +495,20 @@ async function deuxPouces(lui: Joueur, noter: Noter): Promise<void> {
   vu.push(await lui.etat(), await lui.tirer(2, () => taper('.tac .tir')), await marche())
   await lever()
   vu.push(await lui.etat())
-  juger(noter, 'two thumbs walk, look, aim and fire together', vu, DEUX_POUCES)
+  await taper('.tac .vis')
+  const regard = await poser('.tac .champ', 2, -100, -100)
+  regard.x += 200
+  await toucher('touchMove')
+  vu.push((await lui.tourne(1)) > 0.5)
+  await lever()
+  await lui.passer(1)
+  vu.push((await lui.tourne(1)) < 0.01)
+  juger(
+    noter,
+    'two thumbs walk, look, aim and fire together, and turn him no longer than they lie there',
+    vu,
+    DEUX_POUCES,
+  )
 }
 
 async function jouer(

@@ -5,6 +5,7 @@ import { LONG } from '../armes/aim'
 import { GRAB, SLING } from '../armes/sling'
 import { roundTo } from '../shared/maths'
 import { GRIP, REACH, SUPPORT } from './gear/weapons'
+import { talkFrame } from './loop'
 import { CAM } from './player/cameras'
 import { warmUp } from './render/warm-up'
 import { addLongGun, placePistol, supportHand } from './start'
@@ -91,6 +92,7 @@ export function publish(engine: Engine): void {
     view: (pos, look = [0, 1, 0]) => {
       state.view = pos ? { pos: new Vector3().fromArray(pos), look: new Vector3().fromArray(look) } : null
     },
+    talkFrame: step => talkFrame(engine, step),
     spawn: seed => range.newTarget(seed),
     distance: metres => range.setDistance(metres),
     tune: ({ grip, support, curl } = {}) => {

@@ -5,10 +5,10 @@ import type { Character } from '../characters/types'
 import { MONSTER_SENSES } from '../creatures/monsters/senses'
 import { trample } from '../effects/air/trample'
 import { updateCharacterWetness } from '../effects/water/wetness'
-import { angleDelta, damp, ramp as ease } from '../shared/maths'
+import { ramp as ease } from '../shared/maths'
 import { Refill } from '../shared/refill'
 import { maskLayers } from './render/see-through'
-import type { Engine, Gait, Gun } from './types'
+import type { Engine, EngineState, Gait, Gun } from './types'
 
 /** Draw progress at which the pistol's laser lights: as the pistol leaves the holster. */
 const PISTOL_LASER = 0.4
@@ -66,7 +66,6 @@ export function playerFrame(engine: Engine, step: number): void {
   // his body
   if (!life.dead) {
     moves.pose(gait, step, () => standOrWalk(engine, gait, step))
-    faceOrbit(engine, step)
     arms.handleWeapon(step, kick, turnRate)
     moves.arms(step)
     torch?.arms(step)
@@ -84,8 +83,7 @@ export function playerFrame(engine: Engine, step: number): void {
   sightAlongBore(engine)
   for (const key in state.guns) state.guns[key].update(step)
   torch?.update(step, vp.camera)
-  // Only while the camera is in his head, or it would look into an empty collar.
-  state.fp?.set(!state.view && state.fpK === 1 ? 1 : 0)
+  state.fp?.set(inHead(state))
 
   // the picture
   listForDepth(engine)
@@ -99,19 +97,22 @@ export function playerFrame(engine: Engine, step: number): void {
   controls.letPulledGo()
 }
 
+/** In its place while somebody talks with him. Whoever aims keeps his eyes on the aim. */
+export function talkFrame({ state, vp, cameras }: Engine, step: number): void {
+  if (!state.talk || state.mode === 'aim') return
+  cameras.updateCamera(step)
+  vp.camera.updateMatrixWorld()
+  state.fp?.set(inHead(state))
+}
+
 /** His pose while no move runs. */
 function standOrWalk({ state, controls }: Engine, gait: Gait, step: number): void {
   if (gait === 'idle') applyPose(state.dada!.bones, 'idle', state.time)
   else controls.walkPose(gait, step)
 }
 
-/** With the gun out again, he turns to where the orbiting camera looked. */
-function faceOrbit({ state }: Engine, step: number): void {
-  const { explore, mode, rig, dada } = state
-  if (mode === 'holster' || explore.k <= 0.02) return
-  rig!.yaw = angleDelta(0, rig!.yaw + angleDelta(rig!.yaw, explore.yaw) * damp(10, step))
-  dada!.root.rotation.y = rig!.yaw
-}
+/** Only while the camera is there he has none, or it would look into an empty collar. */
+const inHead = ({ view, fpK }: EngineState) => (!view && fpK === 1 ? 1 : 0)
 
 function disturbWorld({ state, vp, world, horde, civ, ground }: Engine, step: number): void {
   _here.length = 0

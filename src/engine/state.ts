@@ -1,5 +1,5 @@
 // The one record that every part of the engine reads and writes, and the damage model of whoever it can shoot.
-import { Vector2, Vector3 } from 'three'
+import { Vector3 } from 'three'
 import { ShootMode } from '../wounds/shoot'
 import type { EngineState } from './types'
 
@@ -18,9 +18,6 @@ export function createState(): EngineState {
     time: 0,
     frame: 0,
     mouse: null,
-    push: new Vector2(),
-    back: 0,
-    coming: 0,
     forced: null,
     view: null,
     aim: new Vector3(0, 1.3, 7),

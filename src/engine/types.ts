@@ -637,15 +637,12 @@ export interface EngineState {
   frame: number
   /** −1 to 1, y up; null until the pointer first moves. */
   mouse: Vector2 | null
-  /** What it was pushed past the picture's edge: radians by which the view has still to turn, to the right and up. */
-  push: Vector2
-  /** How far the turning view has brought the pointer back since it last lay still, and will as it follows him. */
-  back: number
-  coming: number
   /** Replaces the mouse's aim point. */
   forced: Vector3 | null
   /** A camera that scripts set. */
   view: { pos: Vector3; look: Vector3 } | null
+  /** Who talks with him; the camera shows both. */
+  talk?: Character | null
   aim: Vector3
   /** Muzzle and barrel of the gun in hand; `back`: metres from there to his shoulder. */
   bore: { origin: Vector3; dir: Vector3; back: number }
@@ -882,6 +879,8 @@ export interface PlayerApi {
   dot(): DotReport | null
   /** Without a position, the camera follows Dada again. */
   view(pos?: ArrayLike<number> | null, look?: ArrayLike<number>): void
+  /** One frame while a text is open: nothing moves but the camera. */
+  talkFrame(step: number): void
   spawn(seed?: number): Character
   distance(metres: number): void
   tune(options?: {

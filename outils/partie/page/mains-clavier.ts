@@ -1,11 +1,15 @@
 // Hands on keyboard and mouse. The mouse's buttons are the browser's own: he holds the right one while he shoots.
+import { FIRST_PERSON } from '../../../src/engine/player/cameras'
+import { DEGREES } from '../../../src/shared/maths'
 import { suivre } from './machine'
-import { Mains } from './mains'
+import { Mains, VISEE } from './mains'
 
 /** Radians that a pixel of the mouse swings the free camera. */
 const PIXEL = 0.0032
 /** A key is held when the way leads so much to its side: eight directions. */
 const PART = 0.38
+
+const demi = (champ: number) => Math.tan((champ / 2) * DEGREES)
 
 function clavier(type: 'keydown' | 'keyup', key: string): void {
   const cible = document.activeElement ?? document.body
@@ -46,9 +50,18 @@ export class MainsAuClavier extends Mains {
     this.tenues = touches
   }
 
+  protected override get tourne(): boolean {
+    return this.P.state.mode !== 'aim'
+  }
+
   pointer(x: number, y: number): void {
     const [droite, bas] = this.chemin(x, y)
-    this.bouger((droite * this.cadre.width) / 2, (bas * this.cadre.height) / 2)
+    const { camera } = this.P.vp
+    const loupe = this.P.state.scope ? demi(FIRST_PERSON.fov) / demi(camera.fov) : 1
+    const cote = this.tourne
+      ? (droite * camera.aspect * VISEE.champ) / PIXEL
+      : (droite * this.cadre.width * loupe) / 2
+    this.bouger(cote, (bas * this.cadre.height * loupe) / 2)
   }
 
   protected marcher(devant: number, gauche: number, courir: boolean): void {

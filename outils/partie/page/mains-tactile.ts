@@ -1,6 +1,8 @@
 // Hands on a touch screen. A finger lands on whatever lies at its place, so a control that is covered, hidden or
 // off the screen ends the game.
-import { rafraichir } from './machine'
+
+import type { Moteur } from '../../../src/jeu/types'
+import { apresChaqueImage, rafraichir } from './machine'
 import { centreDe, Mains, prendreArme } from './mains'
 
 const BOUTONS: Readonly<Record<string, string>> = {
@@ -77,6 +79,13 @@ function commande(selecteur: string, texte?: string): HTMLElement {
 
 export class MainsSurLEcran extends Mains {
   private pouce: { doigt: Doigt; centre: Place } | null = null
+  /** It stays on the view for a frame: he turns only while it is there. */
+  private autre: Doigt | null = null
+
+  constructor(P: Moteur) {
+    super(P)
+    apresChaqueImage(() => this.leverAutre())
+  }
 
   touche(key: string): void {
     const jeu = globalThis.__jeu
@@ -137,9 +146,14 @@ export class MainsSurLEcran extends Mains {
     const traits = Math.ceil(Math.hypot(droite, bas) / PIXELS.trait)
     rafraichir()
     for (let n = 0; n < traits; n++) {
-      const doigt = new Doigt(depart, commande('.tac .champ'))
-      doigt.glisser({ x: depart.x + droite / traits, y: depart.y + bas / traits })
-      doigt.lever()
+      this.leverAutre()
+      this.autre = new Doigt(depart, commande('.tac .champ'))
+      this.autre.glisser({ x: depart.x + droite / traits, y: depart.y + bas / traits })
     }
+  }
+
+  private leverAutre(): void {
+    this.autre?.lever()
+    this.autre = null
   }
 }

@@ -10,7 +10,7 @@ import { PAS } from './machine'
 /** Radians a second at which he swings the free camera. */
 const ORBITE = 5
 /** Half the picture's height as an angle, about; and the share of an error that the hand makes up in a frame. */
-const VISEE = { champ: 0.5, gain: 0.75 }
+export const VISEE = { champ: 0.5, gain: 0.75 }
 
 export const capVers = (de: Point, vers: Point) => Math.atan2(vers.x - de.x, vers.z - de.z)
 export const aPlat = (de: Point, vers: Point) => Math.hypot(vers.x - de.x, vers.z - de.z)
@@ -50,13 +50,19 @@ export abstract class Mains {
     this.marcher(Math.cos(ecart), Math.sin(ecart), courir)
   }
 
-  /** Turns the camera that way: round him with the gun stowed, else with him, by the pointer at the edge. */
+  /** Whether the hand turns the view itself, and doesn't only hold the pointer to a side. */
+  protected get tourne(): boolean {
+    return this.P.state.mode === 'holster'
+  }
+
+  /** Turns the camera that way. */
   regarder(cap: number): void {
-    const { mode, explore, rig, pitch } = this.P.state
+    const { mode, explore, camYaw, rig, pitch } = this.P.state
     if (mode === 'aim') this.clic(2)
-    if (mode === 'holster') {
+    if (this.tourne) {
       const plus = ORBITE * PAS
-      this.orbiter(-clamp(angleDelta(explore.yaw, cap), -plus, plus), 0.2 * (explore.pitch + 0.18))
+      const haut = mode === 'holster' ? explore.pitch + 0.18 : pitch
+      this.orbiter(-clamp(angleDelta(camYaw, cap), -plus, plus), 0.2 * haut)
     } else
       this.pointer(
         clamp(-2.5 * angleDelta(rig!.yaw, cap), -1, 1),

@@ -1,4 +1,4 @@
-import { Ray, Vector3 } from 'three'
+import { BoxGeometry, Mesh, MeshBasicMaterial, Ray, Vector3 } from 'three'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { MANOR_PASSES } from '../../props/manoir'
 import { buildInterior } from '../../world/interior'
@@ -47,4 +47,20 @@ it("bullets and looks meet a house's stairs and railings, the camera passes betw
   const south = new Vector3(0, 0, 1)
   expect(shot(5, 1, 8, south)?.distance).toBeCloseTo(0.92, 1)
   expect(sight.blockCamera(new Vector3(5, 1, 8), new Vector3(5, 1, 9.8))).toBeNull()
+})
+
+it('what is never drawn stops the camera alone', () => {
+  const W = buildInterior(newMap('interieur', { size: [10, 10] }))
+  const curtain = new Mesh(
+    new BoxGeometry(4, 2, 0.04),
+    new MeshBasicMaterial({ visible: false, transparent: true }),
+  )
+  curtain.position.set(5, 1, 5)
+  curtain.updateMatrixWorld()
+  W.pick.push(curtain)
+  const sight = new WorldSight(W, new WorldGround(W, null))
+  const [from, to] = [new Vector3(5, 1, 4), new Vector3(5, 1, 6)]
+  expect(sight.blockCamera(from, to)).toBeCloseTo(0.98)
+  expect(sight.cast(new Ray(from, new Vector3(0, 0, 1)), 2)).toBeNull()
+  expect([sight.vue(from, to), sight.voit(from, to)]).toEqual([true, true])
 })

@@ -35,7 +35,8 @@ export class WorldSight {
   }
 
   cast(ray: Ray, far = 80): WorldCast | null {
-    this.all ??= buildRayGrid(this.pickables)
+    // some things only stop the camera, and are never drawn
+    this.all ??= buildRayGrid(this.pickables.filter(mesh => [mesh.material].flat()[0].visible))
     const mesh = this.nearest(this.all, ray.origin, ray.direction, far)
     const soil = this.world.rayGround?.(ray.origin, ray.direction, mesh?.distance ?? far)
     if (soil && soil.distance < (mesh?.distance ?? Infinity)) {

@@ -27,9 +27,9 @@ const STAIRS = { over: 0.4, side: 0.5, high: 2.6, look: 0.2, slab: 0.3 }
 const CRAMPED = { room: 0.55, aside: 0.34, up: 0.08, gap: 0.2, rate: 6 }
 /**
  * Metres from his eyes at which a wall at his back leaves the picture to his hat and his shoulder: then it looks out of
- * them, until there is more room.
+ * them, until there has been more room for so many seconds. At a doorway the picture would else jump to and fro.
  */
-const NO_ROOM = { in: 0.72, out: 0.92 }
+const NO_ROOM = { in: 0.72, out: 0.92, stay: 1 }
 /** Metres that it keeps from what hangs over its way, and how quickly. */
 const LINTEL = { gap: 0.3, rate: 8 }
 /** Metres that it keeps from what stands beside it, and how quickly. */
@@ -49,6 +49,8 @@ export class CameraWalls {
   /** In the last frame it was in his eyes. */
   private wasInEyes = false
   private noRoom = false
+  /** Seconds for which there has been room. */
+  private freeT = 0
 
   constructor(private readonly engine: Engine) {}
 
@@ -92,7 +94,7 @@ export class CameraWalls {
     position.addScaledVector(side, this.aside)
     position.y += CRAMPED.up * (this.aside / CRAMPED.aside)
     this.stayAbove(WALL.floor)
-    return this.isCramped(eyes)
+    return this.isCramped(eyes, step)
   }
 
   stayAbove(height: number): void {
@@ -101,11 +103,12 @@ export class CameraWalls {
   }
 
   /** No room is left between him and what stands behind him. */
-  private isCramped(eyes: Vector3): boolean {
+  private isCramped(eyes: Vector3, step: number): boolean {
     const { state, vp, life } = this.engine
     const far = vp.camera.position.distanceTo(eyes)
-    const out = state.kickT < SHOOTS ? Infinity : NO_ROOM.out
-    this.noRoom = !life.dead && far < (this.noRoom ? out : NO_ROOM.in)
+    const free = far >= (this.noRoom ? NO_ROOM.out : NO_ROOM.in) && (!this.noRoom || state.kickT >= SHOOTS)
+    this.freeT = free ? this.freeT + step : 0
+    this.noRoom = !life.dead && (!free || (this.noRoom && this.freeT < NO_ROOM.stay))
     return this.noRoom
   }
 

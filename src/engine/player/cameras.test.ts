@@ -1,4 +1,4 @@
-import { Vector2, Vector3 } from 'three'
+import { Object3D, Vector2, Vector3 } from 'three'
 import { beforeEach, expect, it } from 'vitest'
 import { essaiDada, STEP } from '../dev/essai-dada'
 import type { Engine } from '../types'
@@ -141,6 +141,71 @@ it('comes in before a wall, into his eyes when it is close, and lets a post go b
   wall = -9
   film(0.1)
   expect(camera.position.z, 'out slowly').toBeGreaterThan(-1.8)
+})
+
+it('looks out of his eyes until a wall that comes and goes behind him has stayed away for a second', () => {
+  const { engine, state } = dada
+  let wall = -9
+  engine.world = {
+    collide: () => {},
+    vault: () => null,
+    blockCamera: (from: Vector3, to: Vector3) =>
+      to.z < wall ? ((from.z - wall) / (from.z - to.z)) * from.distanceTo(to) : null,
+  } as unknown as Engine['world']
+  const stays: number[] = []
+  let since = 0
+  for (let frame = 0; frame < 480; frame++) {
+    wall = frame < 240 && frame % 30 < 6 ? -0.4 : -9
+    film(STEP)
+    if (state.fpK === 1) since += STEP
+    else if (since) {
+      stays.push(since)
+      since = 0
+    }
+  }
+  expect(stays.length).toBe(1)
+  expect(stays[0]).toBeGreaterThan(4)
+})
+
+it('stands aside of him while somebody talks, with both in the picture, and comes back', () => {
+  const { engine, state, bones, root } = dada
+  root.updateMatrixWorld(true)
+  const head = new Object3D()
+  const other = { bones: { head } } as unknown as typeof state.talk
+  const seen = (point: Vector3) => point.project(camera)
+  /** Where the wall beside him stands. */
+  let wall = 9
+  engine.world = {
+    collide: () => {},
+    vault: () => null,
+    blockCamera: (_from: Vector3, to: Vector3) => (to.x > wall && Math.abs(to.x) > 0.5 ? 0.1 : null),
+  } as unknown as Engine['world']
+  for (const [x, z] of [
+    [0, 0.8],
+    [0.9, 1.5],
+    [-1, 9],
+  ])
+    for (wall of [9, 1.2]) {
+      head.position.set(x, 1.6, z)
+      head.updateMatrixWorld()
+      state.talk = other
+      film(1)
+      camera.updateMatrixWorld()
+      const his = seen(new Vector3().setFromMatrixPosition(bones.head.matrixWorld))
+      const theirs = seen(head.position.clone())
+      expect(Math.abs(his.x - theirs.x), 'side by side').toBeGreaterThan(0.3)
+      for (const { x, y, z } of [his, theirs])
+        expect([Math.abs(x) < 0.8, y > 0, y < 0.8, z < 1]).not.toContain(false)
+      expect(camera.position.x).toBeLessThan(wall)
+      state.talk = null
+      film(2)
+      expect(camera.position.z).toBeCloseTo(-3, 1)
+    }
+  // Walls on both sides leave it where it is.
+  wall = -9
+  state.talk = other
+  film(1)
+  expect(camera.position.z).toBeCloseTo(-3, 1)
 })
 
 it('comes in behind his back beside a long wall, and not for a trunk', () => {

@@ -2,13 +2,14 @@
 // Offsets stand in the frame of the camera's yaw at his feet: x to his left, y up, z ahead.
 
 import { type PerspectiveCamera, Quaternion, Vector3 } from 'three'
-import { angleDelta, clamp, damp, ramp as ease, lerp, TAU } from '../../shared/maths'
+import { angleDelta, clamp, damp, ramp as ease, lerp, saturate, TAU } from '../../shared/maths'
 import { UP } from '../../shared/space'
 import type { Cameras as Api, Engine, EngineState, ShoulderCamera, Sprung } from '../types'
 import { CameraWalls, SHOOTS } from './camera-walls'
 import { JUMP } from './moves'
-import { EDGE_PITCH, followPush, POINTER_TURN, PointerHold, pointerRate } from './pointer'
+import { EDGE_PITCH, EXPLORE, POINTER_TURN, PointerHold, pointerRate } from './pointer'
 import { hold, pull } from './spring'
+import { TalkCamera } from './talk-camera'
 import { WALK_CYCLES } from './walking'
 
 export const READY_CAM = { pos: new Vector3(-0.42, 2.1, -3), look: new Vector3(-0.15, 1.25, 3), fov: 50 }
@@ -34,18 +35,8 @@ export const SHOULDER = { left: 0.24, right: -0.24, centre: 0.1, speed: 4 }
  * scope would show its coat, or nothing.
  */
 const PRESSED = 1.8
-/** Round Dada with the gun stowed; `sens` in radians a pixel. */
-export const EXPLORE = {
-  height: 1.5,
-  dist: 3.1,
-  side: 0.32,
-  fov: 55,
-  sens: 0.0032,
-  up: 0.55,
-  down: -0.95,
-  turn: 10,
-  follow: 5,
-}
+/** Share of the orbit from which it leads the view. */
+export const ORBITS = 0.02
 
 const NEAR = 0.05
 /** Through the scope nothing is seen of the gun that lies before the eye, up to its muzzle. */
@@ -80,17 +71,18 @@ export class Cameras implements Api {
   private scoped = 1
   private readonly walls: CameraWalls
   private readonly pointer: PointerHold
+  private readonly talk: TalkCamera
 
   constructor(private readonly engine: Engine) {
     this.walls = new CameraWalls(engine)
     this.aimCamera = engine.vp.camera.clone()
     this.pointer = new PointerHold(engine, this.aimCamera)
+    this.talk = new TalkCamera(engine)
   }
 
   updateCamera(step: number): void {
     const { state, vp, life, moves } = this.engine
     const { camera } = vp
-    this.pointer.begin()
     if (state.view) {
       camera.position.copy(state.view.pos)
       camera.lookAt(state.view.look)
@@ -102,7 +94,7 @@ export class Cameras implements Api {
     const exploring = state.mode === 'holster' && !life.dead
     this.turnCamera(exploring, step)
     const lens = this.frame(step)
-    this.pitch(exploring, step)
+    this.pitch(step)
     lens.fov = this.orbit(exploring, step, lens.fov)
     moves.camera([camera])
     this.stepThroughHead(lens)
@@ -111,15 +103,21 @@ export class Cameras implements Api {
     this.follow(step)
     if (this.walls.keepOut(step, this.eyes, this.placed)) this.lookOutOfEyes()
     this.keepForAim()
+    this.talk.update(step, this.eyes)
     this.lookThroughScope(step)
   }
 
   holdPointer(): void {
-    this.pointer.end()
+    this.pointer.update()
   }
 
   chooseShoulder(): void {
     const { state } = this.engine
+    // Under a hand on the mouse the picture keeps its place.
+    if (state.captured) {
+      state.shoulder = 0
+      return
+    }
     if (state.kickT < SHOOTS) return
     const { position } = state.dada!.root
     const way = Math.atan2(state.aim.x - position.x, state.aim.z - position.z)
@@ -142,21 +140,18 @@ export class Cameras implements Api {
 
   private turnCamera(exploring: boolean, step: number): void {
     const { state } = this.engine
-    const { explore, mode, push, gait = 'idle' } = state
+    const { explore, mode, captured } = state
     const { yaw } = state.rig!
-    const orbits = exploring || explore.k > 0.02
+    const orbits = exploring || explore.k > ORBITS
     if (exploring) this.swingBack(step)
-    else if (mode === 'aim') {
-      // The picture stands still until the pointer pushes against its side.
-      const turn = followPush(push.x, POINTER_TURN[gait], step)
-      if (orbits) explore.yaw -= turn
-      else state.camYaw -= turn
-    } else if (orbits && state.mouse && !state.forced) {
+    else if (mode === 'ready') {
+      if (captured) this.pointer.lookThere(step)
       // While the orbit fades, his body follows it, and it the pointer.
-      explore.yaw += pointerRate(state) * POINTER_TURN.idle * step
+      else if (orbits && state.mouse && !state.forced)
+        explore.yaw += pointerRate(state) * POINTER_TURN.idle * step
     }
     if (orbits) state.camYaw = explore.yaw
-    else if (mode !== 'aim') {
+    else if (mode === 'ready' && !captured) {
       // After an aim to one side it sets out gently.
       const rate = 6 * Math.min(1, 0.1 + 2 * state.modeK)
       state.camYaw += angleDelta(state.camYaw, yaw) * damp(rate, step)
@@ -240,19 +235,13 @@ export class Cameras implements Api {
     return out
   }
 
-  private pitch(exploring: boolean, step: number): void {
+  private pitch(step: number): void {
     const { state, vp } = this.engine
-    const { mouse, push, forced, mode, camYaw } = state
-    if (!forced && mouse && !exploring) {
-      const beyond = Math.abs(mouse.y) - EDGE_PITCH.edge
-      if (mode === 'aim') state.pitch += followPush(push.y, EDGE_PITCH.rate, step)
-      else if (beyond > 0) {
-        const speed = EDGE_PITCH.rate * Math.min(1, beyond / (1 - EDGE_PITCH.edge))
-        state.pitch += Math.sign(mouse.y) * speed * step
-      }
-      const within = clamp(state.pitch, EDGE_PITCH.down, EDGE_PITCH.up)
-      if (within !== state.pitch) push.y = 0
-      state.pitch = within
+    const { mouse, captured, forced, mode, camYaw } = state
+    if (mode === 'ready' && mouse && !captured && !forced) {
+      const beyond = saturate((Math.abs(mouse.y) - EDGE_PITCH.edge) / (1 - EDGE_PITCH.edge))
+      const turn = Math.sign(mouse.y) * beyond * EDGE_PITCH.rate * step
+      state.pitch = clamp(state.pitch + turn, EDGE_PITCH.down, EDGE_PITCH.up)
     }
     if (Math.abs(state.pitch) <= 0.0001) return
     const { camera } = vp

@@ -77,7 +77,10 @@ describe('keys', () => {
 
   it('draws what hangs in a slot, out of the holster too', () => {
     at.down('e')
-    expect(state.mode).toBe('holster')
+    expect([state.mode, state.draw], 'stowed before the first picture, it is in its place').toEqual([
+      'holster',
+      0,
+    ])
     at.down('2')
     expect(notes).toEqual(['Emplacement 2 : vide'])
     expect(state.mode).toBe('holster')
@@ -134,7 +137,7 @@ describe('mouse', () => {
     expect(state.mouse?.toArray()).toEqual([0.5, 0.5])
   })
 
-  it('keeps one click for a gun that is on its way, and forgets it with the gun stowed or changed', () => {
+  it('keeps one click for a gun that is on its way, and forgets it with the gun stowed or changed, or too late', () => {
     vi.stubGlobal(
       'PointerEvent',
       class extends Event {
@@ -142,6 +145,7 @@ describe('mouse', () => {
       },
     )
     at.lock(true)
+    state.frame = 1
     const clicks = (meanwhile = () => {}) => {
       calls.fire.mockClear()
       controls.setMode('ready')
@@ -156,6 +160,10 @@ describe('mouse', () => {
     expect(clicks()).toBe(1)
     expect(clicks(() => controls.setMode('holster'))).toBe(0)
     expect(clicks(() => controls.selectSlot(1))).toBe(0)
+    const later = () => {
+      state.time += 0.4
+    }
+    expect(clicks(later)).toBe(0)
     // one that the gun's pace refuses is no wish for later
     at.click()
     expect(state.pulled).toBe(false)
@@ -172,18 +180,15 @@ describe('mouse', () => {
     expect(calls.fire).not.toHaveBeenCalled()
   })
 
-  it('turns him from the edges, and looks round him with the gun stowed', () => {
-    at.lock(true)
-    at.move({ movementX: 12 })
+  it('turns him from the edges where nobody holds the mouse, and looks round him with the gun stowed', () => {
+    state.mouse = new Vector2(0.05, 0)
     expect(controls.turnRate()).toBe(0)
-    at.move({ movementX: 4000 })
-    expect(state.mouse?.x).toBe(1)
+    state.mouse.x = 1
     expect(controls.turnRate()).toBeCloseTo(-1, 9)
     state.gait = 'run'
     expect(2.2 * controls.turnRate()!).toBeCloseTo(-3.2, 9)
-    controls.setMode('aim')
-    expect(controls.turnRate()).toBeNull()
 
+    at.lock(true)
     controls.setMode('holster')
     const { yaw } = state.explore
     at.move({ movementX: 100, movementY: -1000 })
@@ -248,10 +253,13 @@ it('keeps off people, more so with a long gun, and stays on the floor', () => {
   const { position } = state.dada!.root
   const human = new Vector3(0, 0, 0.5)
   engine.civ.standing = () => [human]
-  controls.moveDada(1 / 60)
+  const stand = () => {
+    for (let i = 0; i < 9; i++) controls.moveDada(1 / 60)
+  }
+  stand()
   expect(position.distanceTo(human)).toBeCloseTo(0.65, 9)
   engine.weapons.pistol.build = () => null as never
-  controls.moveDada(1 / 60)
+  stand()
   expect(position.distanceTo(human)).toBeCloseTo(1.1, 9)
   position.set(0, 0, -40)
   controls.moveDada(1 / 60)

@@ -1,15 +1,15 @@
 // The player's keyboard and mouse: what they press, where they point, and what that makes Dada do. The gamepad and
 // touch controllers write the same state.
-import { Plane, Ray, Raycaster, Vector2, Vector3 } from 'three'
+import { type PerspectiveCamera, Plane, Ray, Raycaster, Vector2, Vector3 } from 'three'
 import { angleDelta, clamp } from '../../shared/maths'
 import { CALIBRES } from '../../wounds/measures'
 import { gettingReady } from '../gear/firing'
 import { TARGET_DISTANCE } from '../level/range'
 import { LEAVES } from '../level/targets'
 import type { Controls as Api, CastHit, Engine, Gait, HeldKey, Side, WeaponMode } from '../types'
-import { EXPLORE } from './cameras'
+import { ORBITS } from './cameras'
 import { keyName, MOVE_KEYS, SIDE_KEYS } from './keys'
-import { movePointer, POINTER_TURN, pointerRate } from './pointer'
+import { EXPLORE, movePointer, POINTER_TURN, pointerRate } from './pointer'
 import { Walking } from './walking'
 
 /** The same by the key's place, where it writes another of the game's letters. */
@@ -17,8 +17,8 @@ const SIDE_PLACES: ReadonlyMap<string, Side> = new Map([
   ['KeyA', 'L'],
   ['KeyD', 'R'],
 ])
-/** `until`: the camera's share of the way that is left when he is done. */
-const SQUARE_UP = { until: 0.1, least: 0.03, rate: 8 }
+/** Raising his gun he faces the way he looks, until this share of the camera's way is left. */
+const RAISED = 0.1
 
 const AIM_FAR = 60
 /** Where he aims when nothing is hit on a map, and before the mouse first moves. */
@@ -36,6 +36,8 @@ const BUTTON_BITS = [1, 4, 2, 8, 16]
 const AIM_BIT = BUTTON_BITS[2]
 /** Seconds from which the right button was held to aim, and not clicked. */
 const AIM_HELD = 0.25
+/** Seconds for which a click waits for the gun: by then those he meant have moved on. */
+const PULL_KEPT = 1 / 3
 const ONLY_ON_RANGE = "Sur une carte : cible, monstres et civils viendront à l'étape suivante"
 
 export class Controls implements Api {
@@ -47,6 +49,7 @@ export class Controls implements Api {
   /** By the key's place: what it writes may change until it comes up. */
   private readonly pressed = new Map<string, HeldKey>()
   private aimButton = false
+  private pulledAt = 0
   /** The press of the right button that has raised the gun: when, and after how many shots. */
   private raised: { time: number; shots: number } | null = null
 
@@ -67,8 +70,10 @@ export class Controls implements Api {
     }
     if (state.mode === 'holster') state.pitch = clamp(explore.pitch + 0.18, -0.8, 0.6)
     if (mode === 'aim') state.shoulder = state.side = 0
-    state.push.set(0, 0)
-    state.back = 0
+    if (mode === 'holster') state.mouse?.set(0, 0)
+    // Whoever arrives with it stowed doesn't stow it before our eyes.
+    if (mode === 'holster' && state.frame === 0) state.draw = 0
+    if (mode !== 'aim') state.pulled = false
     state.mode = mode
     panels.refreshStatus()
   }
@@ -100,20 +105,12 @@ export class Controls implements Api {
 
   turnRate(): number | null {
     const { state } = this.engine
-    const { forced, view, mouse, mode } = state
+    const { forced, view, mouse, mode, modeK, captured, explore, rig, camYaw } = state
     if (forced || view || !mouse) return null
-    return mode === 'aim' ? this.squareUp() : pointerRate(state)
-  }
-
-  /**
-   * Raising the gun, he turns to where the camera stopped, which had lagged behind him: or the middle of the
-   * picture would lie beside him, and the scope out of reach.
-   */
-  private squareUp(): number | null {
-    const { rig, camYaw, modeK } = this.engine.state
-    const way = angleDelta(rig!.yaw, camYaw)
-    if (modeK < SQUARE_UP.until || Math.abs(way) < SQUARE_UP.least) return null
-    return clamp((way * SQUARE_UP.rate) / POINTER_TURN.idle, -1, 1)
+    // After a hand that turns the view, out of the orbit, and to raise his gun: or he would look past his own shoulder.
+    const follows = explore.k > ORBITS || (mode === 'aim' ? modeK > RAISED : captured)
+    if (follows) return (angleDelta(rig!.yaw, camYaw) * EXPLORE.turn) / POINTER_TURN.idle
+    return mode === 'aim' ? null : pointerRate(state)
   }
 
   // -------------------------------------------------------------------------------------------------- aim
@@ -226,7 +223,6 @@ export class Controls implements Api {
   private lockChanged(): void {
     const { state } = this.engine
     state.captured = this.locked
-    state.push.set(0, 0)
     if (this.locked) {
       state.mouse ??= new Vector2()
       if (state.mouseOff) this.setMouseFree(false)
@@ -251,14 +247,18 @@ export class Controls implements Api {
       if (first) return
     }
     if (event.button === 2) this.setMode(state.mode === 'aim' ? 'ready' : 'aim')
-    else if (event.button === 0 && !arms.pullTrigger()) state.pulled = gettingReady(this.engine)
+    else if (event.button === 0 && !arms.pullTrigger()) {
+      state.pulled = gettingReady(this.engine)
+      this.pulledAt = state.time
+    }
   }
 
   letPulledGo(): void {
     const { state, life, vp } = this.engine
+    state.pulled &&= state.time - this.pulledAt < PULL_KEPT
     if (!state.pulled || gettingReady(this.engine)) return
     state.pulled = false
-    if (life.dead || state.mode === 'holster') return
+    if (life.dead) return
     // Pressed again, for all who stand before the engine: by now it may point at a friend.
     const click = { button: 0, buttons: 1, pointerType: 'mouse', cancelable: true }
     vp.renderer.domElement.dispatchEvent(new PointerEvent('pointerdown', click))
@@ -298,21 +298,25 @@ export class Controls implements Api {
     const { movementX, movementY } = event
     const box = vp.renderer.domElement.getBoundingClientRect()
     state.mouse ??= new Vector2()
-    if (state.mode === 'holster' && !life.dead) {
-      const { explore } = state
-      explore.yaw -= movementX * EXPLORE.sens
-      explore.pitch = clamp(explore.pitch - movementY * EXPLORE.sens, EXPLORE.down, EXPLORE.up)
-      if (movementX || movementY) explore.look = state.time
-      state.mouse.set(0, 0)
-    } else if (this.locked) {
+    if (this.locked || (state.mode === 'holster' && !life.dead)) {
       const [x, y] = [box.width / 2, box.height / 2]
-      // Past the edge, a pixel turns the view as it does with the gun stowed.
-      movePointer(state, movementX / x, -movementY / y, { x: x * EXPLORE.sens, y: y * EXPLORE.sens })
+      const push = this.magnified()
+      // A pixel turns the view by the same angle in every window.
+      const past = { x: x * EXPLORE.sens, y: y * EXPLORE.sens }
+      movePointer(state, (movementX / x) * push, (-movementY / y) * push, past)
     } else {
       state.mouse.x = ((event.clientX - box.left) / box.width) * 2 - 1
       state.mouse.y = 1 - ((event.clientY - box.top) / box.height) * 2
     }
     state.forced = null
+  }
+
+  /** Through a scope a pixel of the hand stays a pixel of the picture. */
+  private magnified(): number {
+    const { state, vp, cameras } = this.engine
+    if (!state.scope) return 1
+    const half = ({ fov }: PerspectiveCamera) => Math.tan((fov * Math.PI) / 360)
+    return half(vp.camera) / half(cameras.aimCamera)
   }
 
   private wheel(event: WheelEvent): void {

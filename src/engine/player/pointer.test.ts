@@ -54,7 +54,7 @@ function film(seconds: number): { turn: number; way: number } {
     cameras.updateCamera(STEP)
     cameras.holdPointer()
     state.aim.copy(controls.aimPoint())
-    controls.turnDada(STEP, state.mode === 'aim' ? null : controls.turnRate())
+    controls.turnDada(STEP, controls.turnRate())
     seen.turn += angleDelta(camYaw, state.camYaw)
     seen.way += Math.abs(angleDelta(camYaw, state.camYaw))
   }
@@ -62,66 +62,91 @@ function film(seconds: number): { turn: number; way: number } {
 }
 
 const bearing = () => Math.atan2(state.aim.x, state.aim.z)
+const controls = () => engine.controls
 
-it.each([4, 1.5, 30])('turns to what a captured mouse points at, %d m away, and rests there', far => {
-  ring = far
-  // somebody
-  state.dot = { owner: {} } as typeof state.dot
-  at.move({ movementX: -250 })
-  film(STEP)
+it.each([
+  ['holster', 800],
+  ['ready', 800],
+  ['ready', 2400],
+  ['aim', 800],
+  ['aim', 2400],
+] as const)(
+  'in the mode %s a push turns the view by its pixels, at once, in a window %d wide',
+  (mode, width) => {
+    at.canvas.getBoundingClientRect = () => ({ left: 0, top: 0, width, height: 400 })
+    controls().setMode(mode)
+    film(2)
+    // While he aims, it first goes to the edge.
+    at.move({ movementX: width / 2 })
+    film(1)
+    const { camYaw } = state
+    at.move({ movementX: 300 })
+    expect(angleDelta(camYaw, state.camYaw)).toBeCloseTo(-0.96, 9)
+    expect(film(3).way).toBeLessThan(1e-9)
+  },
+)
+
+it('turns him and his gun after the view, and rests there', () => {
+  film(1)
   const pointed = bearing()
-  const { turn, way } = film(4)
-  expect(turn).toBeGreaterThan(0.2)
-  expect(way - turn, 'back again').toBeLessThan(0.01)
-  expect(bearing(), 'the gun still points there').toBeCloseTo(pointed, 1)
-  expect(Math.abs(state.rig!.yaw - pointed)).toBeLessThan(0.15)
-  expect(film(2).way).toBeLessThan(0.01)
-})
-
-it('turns by the same for the same push, whatever scenery the pointer lies on', () => {
-  const turns = [2, 5, 40].map(far => {
-    ring = far
-    at.move({ movementX: -200 })
-    film(3)
-    at.move({ movementX: 200 })
-    return film(3).turn
-  })
-  expect(Math.max(...turns) - Math.min(...turns)).toBeLessThan(0.03)
-})
-
-it('turns by all that the hand pushes past the edge, and looks up in the same way', () => {
-  at.move({ movementX: 400 + 300 })
-  expect(state.mouse!.x).toBe(1)
-  const { turn } = film(4)
-  expect(turn).toBeLessThan(-1.4)
-  expect(film(2).way).toBeLessThan(0.01)
+  at.move({ movementX: -400, movementY: -60 })
+  film(0.5)
+  expect(angleDelta(pointed, bearing())).toBeCloseTo(1.28, 1)
+  expect(angleDelta(state.rig!.yaw, state.camYaw)).toBeCloseTo(0, 1)
+  expect(state.pitch, 'a little up, and only his gun rises').toBe(0)
   at.move({ movementY: -200 })
-  film(2)
+  film(1)
   const { pitch } = state
-  expect(pitch).toBeGreaterThan(0.1)
+  expect(pitch).toBeGreaterThan(0.2)
   film(2)
-  expect(state.pitch).toBeCloseTo(pitch, 3)
+  expect(state.pitch).toBe(pitch)
 })
 
-it('leaves the picture still while he aims, until the pointer pushes against its edge', () => {
+it('leaves the picture still while he aims, until the hand pushes past its edge', () => {
   controls().setMode('aim')
   film(1)
-  at.move({ movementX: 390 })
+  at.move({ movementX: 190 })
   expect(film(1).way).toBe(0)
-  at.move({ movementX: 200, movementY: 400 })
-  expect(film(1).turn).toBeCloseTo(-0.62, 1)
+  const gun = bearing() - state.camYaw
+  at.move({ movementX: 210 })
+  film(STEP)
+  expect(state.camYaw).toBeCloseTo(-0.64, 1)
+  expect(bearing() - state.camYaw, 'his gun goes along').toBeCloseTo(gun, 1)
+  at.move({ movementY: 400 })
   expect(state.pitch).toBeLessThan(-0.3)
-  expect(film(2).way).toBeLessThan(0.001)
-  expect(state.mouse!.x).toBe(1)
+  expect(film(2).way).toBe(0)
 })
 
-it('keeps his aim where it is when he raises the gun', () => {
+it.each([4, 2, 30])('keeps his aim where it is when he raises the gun and lowers it, %d m away', far => {
+  ring = far
   at.move({ movementX: 20, movementY: -40 })
   film(1)
-  const { x, y, z } = state.aim
+  const aim = state.aim.clone()
   controls().setMode('aim')
   film(1.5)
-  expect(state.aim.distanceTo(new Vector3(x, y, z))).toBeLessThan(0.05)
+  expect(state.aim.distanceTo(aim)).toBeLessThan(0.05)
+  at.move({ movementX: 170 })
+  film(STEP)
+  aim.copy(state.aim)
+  controls().setMode('ready')
+  film(2)
+  expect(state.aim.distanceTo(aim)).toBeLessThan(0.05 + 0.02 * far)
+  expect(state.mouse!.x, 'and has it before him').toBe(0)
+  expect(film(1).way).toBe(0)
+})
+
+it('moves the gun by a pixel of the picture through a scope too', () => {
+  controls().setMode('aim')
+  film(2)
+  const way = () => {
+    const { x } = state.mouse!
+    at.move({ movementX: 40 })
+    return state.mouse!.x - x
+  }
+  expect(way()).toBeCloseTo(0.1)
+  state.scope = 1
+  engine.vp.camera.fov = 11
+  expect(way()).toBeCloseTo(0.1 / 5.76)
 })
 
 it('turns on and on for a pad, whose stick holds the pointer', () => {
@@ -143,5 +168,3 @@ it.each(['s', 'd'])('never swings a view that a hand on the mouse has set, walki
   state.captured = false
   expect(film(4).way > 1).toBe(key === 'd')
 })
-
-const controls = () => engine.controls

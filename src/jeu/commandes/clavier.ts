@@ -4,6 +4,7 @@ import { keyName } from '../../engine/player/keys'
 import { WEAPON_INFO, WEAPON_KEYS } from '../etat/chapitres'
 import { translate } from '../etat/langue'
 import { armeEnMain } from '../interface/hud'
+import { devantUnAmi } from '../recit/cibles'
 import { shortName } from '../recit/gens-noms'
 import { REPIT } from '../recit/mesures'
 import type { Jeu } from '../types'
@@ -53,7 +54,7 @@ function enJeu(jeu: Jeu, touche: string, repeat: boolean): boolean {
     case 'e': {
       if (jeu.busy || moves.act || souffle(jeu)) return true
       const cible = life.dead ? null : jeu.near()
-      if (!cible || cible.auto) return false
+      if (!cible || cible.auto) return devantUnAmi(jeu)
       if (!repeat) jeu.run(cible)
       return true
     }

@@ -1,7 +1,6 @@
 // The pad and the touch screen stand in for keyboard and mouse: what both need in order to speak as those do.
 import { Vector2 } from 'three'
-import { EXPLORE } from '../../engine/player/cameras'
-import { movePointer } from '../../engine/player/pointer'
+import { EDGE_PITCH, movePointer, POINTER_TURN, turnView } from '../../engine/player/pointer'
 import { clamp } from '../../shared/maths'
 import { isWeapon, WEAPON_INFO, WEAPON_KEYS } from '../etat/chapitres'
 import { translate } from '../etat/langue'
@@ -54,10 +53,7 @@ export function aSec({ p, P }: Jeu): boolean {
 
 /** Turns the free camera to the right and down, in radians. */
 export function tourner({ state }: Moteur, droite: number, bas: number): void {
-  const { explore } = state
-  explore.yaw -= droite
-  explore.pitch = clamp(explore.pitch - bas, EXPLORE.down, EXPLORE.up)
-  explore.look = state.time
+  turnView(state, droite, -bas)
 }
 
 /** Moves the point that Dada aims at to the right and down; the picture is 2 wide and 2 high. */
@@ -65,6 +61,13 @@ export function pointer({ state }: Moteur, droite: number, bas: number): void {
   state.mouse ??= new Vector2()
   movePointer(state, droite, -bas, PAST_EDGE)
   state.forced = null
+}
+
+/** Nobody holds it to a side any more: he turns no further, and aims on at the height where he does. */
+export function lacherPointeur({ state: { mouse, mode, captured } }: Moteur): void {
+  if (!mouse || captured || mode !== 'ready') return
+  mouse.x = clamp(mouse.x, -POINTER_TURN.dead, POINTER_TURN.dead)
+  mouse.y = clamp(mouse.y, -EDGE_PITCH.edge, EDGE_PITCH.edge)
 }
 
 /** Dada tears at a monster's hold once for each change of side. */

@@ -38,8 +38,13 @@ export function armerSouris(jeu: Jeu): void {
   for (const type of GESTES) addEventListener(type, auGeste, true)
 }
 
-/** Escape and other windows take the mouse: nobody dies of it. */
+/** Escape and other windows take the mouse: nobody dies of it. What it does before a text isn't meant for the view. */
 export function surveillerSouris(jeu: Jeu): void {
+  const toile = jeu.P.vp.renderer.domElement
+  const retenir = (event: Event) => {
+    if (!jeu.pret || jeu.ui.open || jeu.cine) event.stopImmediatePropagation()
+  }
+  toile.addEventListener('pointermove', retenir, true)
   document.addEventListener('pointerlockchange', () => {
     if (document.pointerLockElement) return
     pauserSansSouris(jeu)

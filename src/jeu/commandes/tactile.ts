@@ -4,7 +4,7 @@ import { bindTranslatedText, markForTranslation, translate } from '../etat/langu
 import { coarsePointer } from '../etat/options'
 import { bloc, makeElement } from '../interface/elements'
 import type { Jeu } from '../types'
-import { arme, aSec, BOUTON, clic, Lutte, pointer, prete, touche, tourner } from './doublure'
+import { arme, aSec, BOUTON, clic, Lutte, lacherPointeur, pointer, prete, touche, tourner } from './doublure'
 import './tactile.css'
 
 const TOUCH_PARAMS = {
@@ -26,6 +26,8 @@ export class TouchControls {
 
   readonly root = bloc('tac')
   private readonly knob = bloc('pommeau')
+  /** A finger lies on the view. */
+  private regarde = false
 
   constructor(private readonly jeu: Jeu) {
     const { P } = jeu
@@ -60,6 +62,7 @@ export class TouchControls {
     const rafraichir = () => {
       if (this.root.isConnected) requestAnimationFrame(rafraichir)
       this.root.classList.toggle('off', !!jeu.ui.open || !!jeu.cine)
+      if (!this.regarde && !jeu.manette?.active) lacherPointeur(P)
       viser.classList.toggle('on', P.state.mode === 'aim')
       accroupi.classList.toggle('on', P.moves.crouch)
     }
@@ -84,7 +87,8 @@ export class TouchControls {
   private tir(): void {
     const { jeu } = this
     const { P } = jeu
-    if (P.state.mode === 'holster') touche('e')
+    // Its number: E would talk to whoever stands there.
+    if (P.state.mode === 'holster') arme(jeu, 0)
     else if (aSec(jeu)) return
     else if (P.state.dot?.owner?.h?.ami) P.note(translate('On ne tire pas sur un allié'))
     else clic(P, BOUTON.tir, 'touch')
@@ -128,12 +132,16 @@ export class TouchControls {
   private glisser(): void {
     const { P } = this.jeu
     const { sens, vise } = TOUCH_PARAMS
-    suivreUnDoigt(this.root.appendChild(bloc('champ')), (event, avant) => {
+    const glisser = (event: PointerEvent, avant: PointerEvent) => {
+      this.regarde = true
       prete(P)
       const [dx, dy] = [event.clientX - avant.clientX, event.clientY - avant.clientY]
       const { clientWidth, clientHeight } = P.vp.renderer.domElement
       if (P.state.mode === 'holster') tourner(P, dx * sens, dy * sens)
       else pointer(P, (dx / clientWidth) * vise, (dy / clientHeight) * vise)
+    }
+    suivreUnDoigt(this.root.appendChild(bloc('champ')), glisser, () => {
+      this.regarde = false
     })
   }
 }

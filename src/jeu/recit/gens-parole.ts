@@ -75,23 +75,28 @@ export function avantLeTexte(jeu: Jeu, deed: () => void): () => void {
   }
 }
 
-/** Shows a text in the dialogue box; each page's speaker turns to Dada and talks, and the others listen. */
+/** Shows a text in the dialogue box; each page's speaker turns to Dada and talks, in the picture, and the others listen. */
 export async function dire(
   jeu: Jeu,
   text: string,
   { qui = null, avec = null }: Parameters<Jeu['dire']>[1] = {},
 ): Promise<void> {
-  const { people: gens } = jeu.P.state
+  const { state } = jeu.P
+  const { people: gens } = state
   const { root, bones } = jeu.P.dada
   const presents = new Set(avec ? [avec] : [])
   const head = { avant: bones.head.quaternion.clone(), t: 0, parle: false, w: 0 }
   const onPage = (nom: string) => {
     const orateur = jeu.who(nom ?? '')
     head.parle = orateur === 'dada'
-    if (orateur && orateur !== 'dada') presents.add(orateur)
+    if (orateur && orateur !== 'dada') {
+      presents.add(orateur)
+      state.talk = orateur.c
+    }
     for (const p of presents) gens?.talk(p, null, root.position, p === orateur)
   }
   if (avec) gens?.talk(avec, null, root.position, false)
+  state.talk = avec?.c
   jeu.head = head
   try {
     await jeu.ui.texte(translate(text), { qui, onPage })
@@ -99,12 +104,14 @@ export async function dire(
     for (const p of presents) gens?.quiet(p)
     bones.head.quaternion.copy(head.avant)
     jeu.head = null
+    state.talk = null
   }
 }
 
 /** In place of the engine's frame while a dialogue is open. */
 export function talkFrame({ P, head }: Jeu, step: number): void {
   P.state.people?.update(step)
+  P.talkFrame(step)
   if (!head) return
   head.t += step
   head.w = saturate(head.w + (head.parle ? step : -step) / HOCHEMENT)
