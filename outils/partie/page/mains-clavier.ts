@@ -1,11 +1,12 @@
 // Hands on keyboard and mouse. The mouse's buttons are the browser's own: he holds the right one while he shoots.
-import { FIRST_PERSON } from '../../../src/engine/player/cameras'
 import { DEGREES } from '../../../src/shared/maths'
 import { suivre } from './machine'
 import { Mains, VISEE } from './mains'
 
 /** Radians that a pixel of the mouse swings the free camera. */
 const PIXEL = 0.0032
+/** Degrees that his bare eyes see while he aims; through the scope the mouse is as much slower as that magnifies. */
+const A_L_OEIL = 58
 /** A key is held when the way leads so much to its side: eight directions. */
 const PART = 0.38
 
@@ -57,7 +58,7 @@ export class MainsAuClavier extends Mains {
   pointer(x: number, y: number): void {
     const [droite, bas] = this.chemin(x, y)
     const { camera } = this.P.vp
-    const loupe = this.P.state.scope ? demi(FIRST_PERSON.fov) / demi(camera.fov) : 1
+    const loupe = this.P.state.scope ? demi(A_L_OEIL) / demi(camera.fov) : 1
     const cote = this.tourne
       ? (droite * camera.aspect * VISEE.champ) / PIXEL
       : (droite * this.cadre.width * loupe) / 2
