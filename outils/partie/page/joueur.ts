@@ -110,7 +110,11 @@ export class Joueur {
       if (this.sonne(RYTHME.lutte)) mains.touche(this.luttes++ % 2 ? 'a' : 'd')
       return true
     }
-    if (P.life.hp < BLESSE && jeu.p.soins > 0 && !jeu.busy) await this.seSoigner()
+    if (P.life.hp < BLESSE && jeu.p.soins > 0 && !jeu.busy) {
+      await this.seSoigner()
+      // So quick that the mouse comes free only now: that pauses, and the menu is to be read, not clicked beside.
+      return this.reagir()
+    }
     if (P.state.mouseOff) mains.clic(2)
     return false
   }
