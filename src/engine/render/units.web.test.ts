@@ -9,6 +9,7 @@ import '../../props/registres'
 import { appliquer } from '../../shared/evenements'
 import { Viewport } from '../../world/render/viewport'
 import type { MapDocument } from '../../world/types'
+import { samplerTypes } from '../dev/samplers'
 import { buildBeam } from '../gear/torch-model'
 import { loadWorld } from '../level/load-map'
 import { FocusRenderer } from './frame-renderer'
@@ -54,16 +55,7 @@ async function hungriest(map: MapDocument): Promise<{ name: string; units: strin
 }
 
 function unitsOf(gl: WebGL2RenderingContext, program: WebGLProgram): string[] {
-  const samplers: number[] = [
-    gl.SAMPLER_2D,
-    gl.SAMPLER_3D,
-    gl.SAMPLER_CUBE,
-    gl.SAMPLER_2D_ARRAY,
-    gl.SAMPLER_2D_SHADOW,
-    gl.SAMPLER_CUBE_SHADOW,
-    gl.INT_SAMPLER_2D,
-    gl.UNSIGNED_INT_SAMPLER_2D,
-  ]
+  const samplers = samplerTypes(gl)
   return Array.from(
     { length: gl.getProgramParameter(program, gl.ACTIVE_UNIFORMS) },
     (_, i) => gl.getActiveUniform(program, i)!,

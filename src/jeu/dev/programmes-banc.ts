@@ -1,4 +1,5 @@
 // What the programs of a page ask of a graphics card. The software renderer grants more than a player's card does.
+import { samplerTypes } from '../../engine/dev/samplers'
 import type { Visite } from './visite-banc'
 
 export interface Besoins {
@@ -12,16 +13,7 @@ export interface Besoins {
 /** Of the programs that are still alive. */
 export function besoinsDesProgrammes({ P, programmes }: Visite): Besoins[] {
   const gl = P.vp.renderer.getContext() as WebGL2RenderingContext
-  const samplers: number[] = [
-    gl.SAMPLER_2D,
-    gl.SAMPLER_3D,
-    gl.SAMPLER_CUBE,
-    gl.SAMPLER_2D_ARRAY,
-    gl.SAMPLER_2D_SHADOW,
-    gl.SAMPLER_CUBE_SHADOW,
-    gl.INT_SAMPLER_2D,
-    gl.UNSIGNED_INT_SAMPLER_2D,
-  ]
+  const samplers = samplerTypes(gl)
   const lignes: Record<number, number> = { [gl.FLOAT_MAT2]: 2, [gl.FLOAT_MAT3]: 3, [gl.FLOAT_MAT4]: 4 }
   return programmes
     .filter(programme => gl.isProgram(programme))
