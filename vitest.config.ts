@@ -1,10 +1,7 @@
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { trouverNavigateur } from './app/fenetre/navigateur.mjs'
-import { ARGUMENTS_NAVIGATEUR } from './outils/navigateur.mjs'
-
-/** Milliseconds. Only what hangs takes that long, however busy the machine: speed is the benchmarks' business. */
-const PATIENCE = 600_000
+import { ARGUMENTS_NAVIGATEUR, PATIENCE } from './outils/navigateur.mjs'
 
 // `*.test.ts` runs in Node; `*.web.test.ts` needs a canvas or a GPU and runs in a real browser.
 export default defineConfig({
@@ -24,7 +21,9 @@ export default defineConfig({
     setupFiles: ['outils/hasard.ts'],
     testTimeout: PATIENCE,
     hookTimeout: PATIENCE,
-    expect: { poll: { timeout: PATIENCE / 10 } },
+    expect: { poll: { timeout: PATIENCE / 2 } },
+    // The browser's project takes this from here.
+    browser: { connectTimeout: PATIENCE },
     projects: [
       {
         extends: true,
@@ -46,7 +45,11 @@ export default defineConfig({
             headless: true,
             screenshotFailures: false,
             provider: playwright({
-              launchOptions: { executablePath: trouverNavigateur(), args: ARGUMENTS_NAVIGATEUR },
+              launchOptions: {
+                executablePath: trouverNavigateur(),
+                args: ARGUMENTS_NAVIGATEUR,
+                timeout: PATIENCE,
+              },
             }),
             instances: [{ browser: 'chromium' }],
           },

@@ -7,6 +7,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { PATIENCE } from '../outils/navigateur.mjs'
 import { ouvrirEcran } from './fenetre/ecran-essai'
 import { Fenetre } from './fenetre/fenetre'
 import { trouverNavigateur } from './fenetre/navigateur.mjs'
@@ -20,8 +21,7 @@ let fermerEcran = () => {}
 let http: Server
 let fenetre: Fenetre | undefined
 
-/** The machine may be busy with the other tests. */
-const bientot = (essai: () => Promise<void>) => vi.waitFor(essai, { timeout: 60_000, interval: 100 })
+const bientot = (essai: () => Promise<void>) => vi.waitFor(essai, { timeout: PATIENCE / 2, interval: 100 })
 
 const port = () => (http.address() as AddressInfo).port
 
@@ -102,8 +102,10 @@ test('the page knows its host, draws in 3D, keeps its storage and its window', a
   await dans(f, `location.href = 'http://localhost:${port()}/'; window.open('/suite.html'); 0`, true)
   await new Promise(fin => setTimeout(fin, 400))
   expect(await dans(f, 'location.href')).toBe(`http://127.0.0.1:${port()}/`)
-  const { targetInfos } = await f.tube.envoyer('Target.getTargets')
-  expect(targetInfos.filter((t: { type: string }) => t.type === 'page')).toHaveLength(1)
+  await bientot(async () => {
+    const { targetInfos } = await f.tube.envoyer('Target.getTargets')
+    expect(targetInfos.filter((t: { type: string }) => t.type === 'page')).toHaveLength(1)
+  })
 
   // After a change of page, which a browser takes as a reason not to close its window.
   await dans(f, 'location.href = "/suite.html"')

@@ -77,6 +77,7 @@ export async function regler(salle: Salle, noter: Noter): Promise<void> {
     await chargee
     const messages = await page.evaluate(() => __hote.join())
     noter('the window stays on the next map as F11 has made it', !messages.includes('fenetre'), messages)
+    noter('options without an error', !poste.suivi.erreurs, poste.suivi.premiere)
   } finally {
     await poste.fermer()
   }

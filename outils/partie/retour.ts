@@ -42,6 +42,7 @@ export async function revenir(salle: Salle, noter: Noter): Promise<void> {
     dire('forward comes back to it', await ou(), ICI)
     await page.goto('jeu.html?carte=ext-v3ts4y--the-fall')
     dire("an old chapter's address", await ou(), ICI)
+    dire('no error', suivi.premiere, '')
   } finally {
     await fermer()
   }

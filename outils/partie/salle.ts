@@ -4,11 +4,14 @@ import { fileURLToPath } from 'node:url'
 import type { Browser, Page } from 'playwright-core'
 import { build } from 'vite'
 import { serveur } from '../../app/serveur/http'
+import { PATIENCE } from '../navigateur.mjs'
 import { lancerNavigateur, surveiller } from '../pages.mjs'
 import type { Reglages } from './types'
 
-/** Milliseconds. Only what hangs takes that long, however busy the machine. */
-export const DELAI = 600_000
+/** Milliseconds that a page may take over anything. */
+export const DELAI = PATIENCE
+/** How often in that time a page is asked for a sign of life. */
+const POULS = 20
 const TAILLE = { width: 640, height: 360 }
 const AVEUGLE: Reglages = {
   carteGraphique: 'rien',
@@ -20,8 +23,8 @@ const AVEUGLE: Reglages = {
 
 export interface Poste {
   page: Page
-  /** Counts what the console printed as errors. */
-  suivi: { erreurs: number }
+  /** What went wrong in the page so far: how much, and the first text. */
+  suivi: { erreurs: number; premiere: string }
   fermer(): Promise<void>
 }
 
@@ -53,6 +56,7 @@ export class Salle {
       `globalThis.__reglages = ${JSON.stringify({ ...AVEUGLE, ...reglages })};${this.pilote}`,
     )
     const page = await contexte.newPage()
+    veiller(page, nom)
     // Where nothing is drawn, the painter of textures sees that its trial fails, and paints on the processor.
     const attendu = reglages.carteGraphique === 'tout' ? undefined : /^peintre GPU : repli/
     return { page, suivi: surveiller(page, { nom: `${nom}  `, attendu }), fermer: () => contexte.close() }
@@ -63,6 +67,21 @@ export class Salle {
     this.http.closeAllConnections()
     this.http.close()
   }
+}
+
+/** Closes a page that answers nothing any more: whoever waits for it then hears of that. */
+function veiller(page: Page, nom: string): void {
+  let muette = 0
+  const pouls = setInterval(() => {
+    const vivre = () => {
+      muette = 0
+    }
+    page.evaluate('0').then(vivre, vivre)
+    if (++muette <= POULS) return
+    console.log(`${nom}  the page hangs`)
+    void page.context().close()
+  }, DELAI / POULS)
+  page.on('close', () => clearInterval(pouls))
 }
 
 async function assemblerPilote(): Promise<string> {

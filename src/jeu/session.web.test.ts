@@ -447,7 +447,7 @@ describe('doors', () => {
     const fin = jeu.finChapitre(1)
     jeu.key(touche('e'))
     const dit = () => document.querySelector('.jeu-texte')?.textContent
-    await vi.waitFor(() => expect(dit()).toContain('Sauvegarde automatique impossible'))
+    await expect.poll(dit).toContain('Sauvegarde automatique impossible')
     // One press ends the typing, the next the page.
     for (let i = 0; i < 2; i++) jeu.key(touche('e'))
     await fin

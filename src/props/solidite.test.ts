@@ -37,6 +37,6 @@ function fautes(cle: string, faire: FinalModels[string]): string[] {
 
 const modeles = MODEL_TABLES.flatMap(table => Object.entries(table))
 
-test.each(modeles)('%s', { timeout: 60_000 }, (cle, faire) => {
+test.each(modeles)('%s', (cle, faire) => {
   expect(fautes(cle, faire)).toEqual([])
 })

@@ -1,6 +1,7 @@
 // The pilot: bundled, and run in every page before the game's own scripts. It reads the game and never writes to it,
 // but for the engine's switch that keeps Dada alive.
 import type { Moteur } from '../../../src/jeu/types'
+import { PATIENCE } from '../../navigateur.mjs'
 import type { Issue, Ordre, Pilote, Rapport, Tournee } from '../types'
 import { Combat } from './combat'
 import { Course } from './course'
@@ -12,8 +13,6 @@ import { MainsSurLEcran } from './mains-tactile'
 import { Menus } from './menus'
 import { partNoire, Regard } from './vue'
 
-/** Milliseconds that a map may take to load, on however slow a machine. */
-const CHARGEMENT = 600_000
 /** Seconds in which somebody who was frightened may calm down. */
 const ATTENTE = 20
 /** Seconds that one errand may take, be it with the last fight or an ending in it. */
@@ -26,7 +25,7 @@ const mainsSur = (P: Moteur) => new MAINS[__reglages.mains](P)
 let equipe: { j: Joueur; combat: Combat } | undefined
 
 async function arriver(): Promise<NonNullable<typeof equipe>> {
-  for (const fin = Date.now() + CHARGEMENT; ; await patienter(50)) {
+  for (const fin = Date.now() + PATIENCE; ; await patienter(50)) {
     const panne = document.querySelector('#chargement .echec')?.textContent
     if (panne || Date.now() > fin) throw new Error(panne || "the map doesn't load")
     const jeu = globalThis.__jeu

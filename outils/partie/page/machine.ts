@@ -3,6 +3,7 @@
 // that costs nothing until a picture is wanted.
 import type { PlayerApi } from '../../../src/engine/types'
 import { type Generator, rngOf } from '../../../src/shared/random'
+import { PATIENCE } from '../../navigateur.mjs'
 import type { Reglages } from '../types'
 
 /** Seconds of a frame. */
@@ -11,8 +12,6 @@ export const PAS = 1 / 20
 const TIC = 1e-4
 /** Frames in a row: between two batches the browser lays the page out, which costs as much as a frame. */
 const D_AFFILEE = 10
-/** Milliseconds that a page may take to leave. */
-const DEPART = 180_000
 /** Milliseconds on the clock at the first frame, however long the loading took: a sum rounds by its size. */
 const ORIGINE = 2 ** 20
 /** Callers by which a draw is told from others: `between` is two of them. */
@@ -66,14 +65,14 @@ export const patienter = (ms: number) => new Promise(suite => minuter(suite, ms)
 
 /** The page is leaving: Node hears of it by the loss of its question. */
 export async function quitterLaPage(): Promise<never> {
-  await patienter(DEPART)
+  await patienter(PATIENCE)
   throw new Error('the game has stopped, and its page stays')
 }
 
 /** One frame of the game. Creatures plan their ways by the clock, so from the first one on it is the frames'. */
 export async function image(): Promise<void> {
   const { vp } = globalThis.__player!
-  while (commandes.size) await patienter(2)
+  if (commandes.size) await recevoir()
   const debut = ORIGINE + 1000 * PAS * images
   maintenant = debut
   avecSort(rngOf(`${graine}:${images}`), () => {
@@ -85,8 +84,14 @@ export async function image(): Promise<void> {
   // What drawing does on the side, and the next frame reads. From the scene itself, it would move the map too.
   for (const objet of vp.scene.children) objet.updateMatrixWorld()
   if (++images % D_AFFILEE === 0) await ceder()
-  while (commandes.size) await patienter(2)
+  if (commandes.size) await recevoir()
   maintenant = debut + 500 * PAS
+}
+
+/** What was set going and isn't done yet. */
+async function recevoir(): Promise<void> {
+  for (const fin = Date.now() + PATIENCE; commandes.size; await patienter(2))
+    if (Date.now() > fin) throw new Error(`${commandes.size} of the game's workers and files never come`)
 }
 
 function avecSort(sien: Generator, tache: () => void): void {

@@ -42,7 +42,7 @@ export function writeLocalCopy(): boolean {
   writeStoredText(COURANTE, texte)
   if (!gardee && !echecDit) {
     flashMessage(
-      'Copie locale impossible (stockage du navigateur plein ?). Enregistre la carte pour ne rien perdre.',
+      'Copie locale impossible (stockage du navigateur plein ou bloqué ?). Enregistre la carte pour ne rien perdre.',
     )
   }
   echecDit = !gardee
@@ -65,13 +65,13 @@ function occuper(nouvelle: Place | null): void {
   const parti = new Promise<void>(partir => {
     liberer = partir
   })
-  // Browsers have no locks for a page that comes from another machine.
-  if (place) void navigator.locks?.request(place.cle, () => parti)
+  // Browsers have no locks for a page that comes from another machine, and refuse them where cookies are blocked.
+  if (place) navigator.locks?.request(place.cle, () => parti).catch(() => {})
 }
 
 /** Those that an open window works on: they are its own until it leaves them. */
 async function placesOccupees(): Promise<(string | undefined)[]> {
-  const verrous = await navigator.locks?.query()
+  const verrous = await navigator.locks?.query().catch(() => null)
   return verrous?.held?.map(({ name }) => name) ?? []
 }
 

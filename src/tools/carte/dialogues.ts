@@ -86,7 +86,7 @@ export async function confirmChoice({
 export async function confirmUnsaved(nom: string, gardee: boolean): Promise<boolean> {
   const suite = gardee
     ? 'Ils restent dans la copie locale du navigateur.'
-    : 'Ils seront perdus : le stockage du navigateur est plein.'
+    : 'Ils seront perdus : le stockage du navigateur est plein ou bloqué.'
   const { ok } = await confirmChoice({
     title: 'Carte non enregistrée',
     text: `« ${nom} » a des changements non enregistrés. Continuer sans les enregistrer ? (${suite})`,

@@ -10,6 +10,10 @@ import { annoncer, estInterieur, etat, perime, requestRedraw, selection } from '
 import { cadrer } from './toile/vue'
 
 const PAS_GARDES = 120
+/** Milliseconds after the last key or click for which somebody counts as typing. */
+const SAISIE = 15_000
+
+let dernierGeste = Number.NEGATIVE_INFINITY
 
 /** Called just before every change. */
 export const snapshotMap = (): void => commitChange(true)
@@ -17,8 +21,12 @@ export const snapshotMap = (): void => commitChange(true)
 /** Without a snapshot: for an edit that goes on, and took its own when it began. */
 export function commitChange(avecInstantane = true): void {
   if (avecInstantane) {
+    if (!etat.undo.length) etat.avant = null
     etat.undo.push(JSON.stringify(etat.map))
-    if (etat.undo.length > PAS_GARDES) etat.undo.shift()
+    if (etat.undo.length > PAS_GARDES) {
+      etat.undo.shift()
+      etat.avant = null
+    }
     etat.redo.length = 0
   }
   etat.dirty = true
@@ -36,6 +44,11 @@ function revenir(depuis: string[], vers: string[]): void {
   const texte = depuis.pop()
   if (texte === undefined) return
   vers.push(JSON.stringify(etat.map))
+  const premierPas = etat.undo.length === (vers === etat.undo ? 1 : 0)
+  if (premierPas && etat.avant) {
+    const { lu, base } = etat
+    Object.assign(etat, etat.avant, { avant: { lu, base } })
+  }
   etat.map = JSON.parse(texte)
   etat.dirty = texte !== etat.savedText
   if (!etat.dirty) oublierSaCopie()
@@ -63,8 +76,13 @@ export function markLost(): void {
 /** Whether somebody types in a field: the next key is meant for it, and for nothing on the canvas. */
 export const saisieEnCours = (): boolean => estSaisie(document.activeElement)
 
-/** Whether another version would break off what its author is at, though nothing may be unsaved. */
-export const estOccupe = (): boolean => etat.draw !== null || etat.redo.length > 0 || saisieEnCours()
+/** Hears of every key and click. */
+export function noterGeste(): void {
+  dernierGeste = performance.now()
+}
+
+/** Whether another version would change a text under its author's fingers, though nothing may be unsaved. */
+export const estOccupe = (): boolean => saisieEnCours() && performance.now() - dernierGeste < SAISIE
 
 interface Arrivee {
   date?: number | null
@@ -82,7 +100,11 @@ export function prendreCarte(
   { date = null, recentrer = true, fileId = carte.id, copie = null, dirty = copie !== null }: Arrivee = {},
 ): void {
   if (etat.dirty) writeLocalCopy()
-  if (fileId !== etat.fileId) etat.savedAt = null
+  if (fileId !== etat.fileId) {
+    etat.savedAt = null
+    // His field goes: the next keys must not change an item that happens to bear the same id.
+    if (saisieEnCours()) etat.sel = null
+  }
   etat.opening++
   etat.map = carte
   etat.fileId = fileId
@@ -93,9 +115,21 @@ export function prendreCarte(
   etat.base = base
   etat.undo = []
   etat.redo = []
+  etat.avant = null
   etat.draw = null
   suivreCopie(copie)
   showMap(recentrer)
+}
+
+/**
+ * The open map, of which nothing is unsaved, as somebody else has saved it. Whoever draws a shape goes on with it, and
+ * what was undone can be done again.
+ */
+export function suivreProjet(version: MapVersion, date: number): void {
+  const { draw, redo, undo, lu, base } = etat
+  const avant = (!undo.length && etat.avant) || { lu, base }
+  prendreCarte(version, { date, recentrer: false })
+  Object.assign(etat, { draw, redo, avant })
 }
 
 export function showMap(recentrer: boolean): void {
@@ -104,7 +138,7 @@ export function showMap(recentrer: boolean): void {
   etat.drag = null
   if (estInterieur() && !floors?.some(etage => etage.id === etat.floor)) etat.floor = floors?.[0]?.id ?? 'f0'
   if (recentrer) cadrer()
-  if (!selection() || saisieEnCours()) etat.sel = null
+  if (!selection()) etat.sel = null
   if (etat.base?.id !== evenement?.base) void loadBaseMap()
   requestRedraw()
   annoncer('carte')

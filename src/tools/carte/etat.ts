@@ -25,6 +25,7 @@ export const etat: MapEditorState = {
   layers: { terrain: true, contours: true, grid: true, labels: true, icons: true, evt: true },
   undo: [],
   redo: [],
+  avant: null,
   dirty: false,
   savedAt: null,
   savedText: null,

@@ -2,7 +2,7 @@
 import { AVEC_PROJET } from '../client'
 import { parId } from '../elements'
 import { reprendreVisite, writeLocalCopy } from './copie-locale'
-import { redoMap, showMap, undoMap } from './document'
+import { noterGeste, redoMap, showMap, undoMap } from './document'
 import { brancherClavier } from './edition/clavier'
 import { brancherSouris, tenirPinceau } from './edition/souris'
 import { ecouter, entreeDe, etat, perime, requestRedraw } from './etat'
@@ -115,6 +115,7 @@ function brancherCommandes(): void {
     menu.hidden = target !== parId('exporter') || !menu.hidden
     if (target instanceof Element && target.matches('.fermer')) target.closest('dialog')?.close()
   })
+  for (const geste of ['keydown', 'pointerdown']) addEventListener(geste, noterGeste, true)
   addEventListener('beforeunload', evenement => {
     if (!etat.dirty) return
     writeLocalCopy()

@@ -1,8 +1,10 @@
 // Work that is left unsaved and taken up again, while others go on with the same maps: real mice, the real server,
 // and at the end the files hold what each of them has made.
-import { readdir, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { chromium } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { trouverNavigateur } from '../../../app/fenetre/navigateur.mjs'
 import type { MapEvent } from '../../shared/evenements'
 import { newItem, newMap } from '../../world/map-model'
 import type { MapDocument } from '../../world/types'
@@ -215,6 +217,25 @@ test('with a full storage nobody is promised a copy', async () => {
   expect((await a.etat()).map.items).toMatchObject([{ x: 20 }])
 })
 
+test('where cookies are blocked, a map opens, and its author is told that only the project keeps it', async () => {
+  await poser(bosquet('bloque'))
+  const profil = join(atelier.jeu, 'profil')
+  await mkdir(join(profil, 'Default'), { recursive: true })
+  const bloquer = { profile: { default_content_setting_values: { cookies: 2 } } }
+  await writeFile(join(profil, 'Default/Preferences'), JSON.stringify(bloquer))
+  const navigateur = await chromium.launchPersistentContext(profil, {
+    executablePath: trouverNavigateur(),
+    viewport: FENETRE,
+  })
+  const a = await atelier.editeur('bloque', await navigateur.newPage())
+  auteurs = [a]
+  await a.glisser([10, 10], [20, 10])
+  await a.message('Copie locale impossible')
+  await a.enregistrer()
+  expect((await carte('bloque')).items).toMatchObject([{ x: 20 }])
+  await navigateur.close()
+})
+
 test('a map with too many items for the game can be opened, and made smaller', async () => {
   const items = Array.from({ length: 10_001 }, (_, i) => newItem('tree', { x: 10 + (i % 100) / 9, y: 10 }))
   await poser({ ...bosquet('foret'), items })
@@ -248,6 +269,9 @@ test('whoever types on after a save keeps his field, and what he selected', asyn
     const [a] = await ouvrir(id)
     await a.cliquer([20, 20])
     await a.page.click('[name=description]')
+    // However long the machine takes over it, he types without a pause.
+    await a.page.clock.install()
+    await a.page.clock.pauseAt(Date.now() + 1000)
     await a.page.keyboard.type('Murs')
     // The base of an event comes in with the save itself.
     if (id !== 'ferme') await poser({ ...base, items: [...base.items, hutte] })
@@ -343,16 +367,58 @@ test('an event remembers what it does to an item that its base lacks for a while
   expect((await a.etat()).map.items).toMatchObject([{ x: 20 }, { name: 'Poste' }])
 })
 
-test("what was undone to have a look can be done again after a colleague's save", async () => {
+test("a cursor left in a field keeps no colleague's version out, and stays where it is", async () => {
+  await poser({ ...bosquet('pause'), items: [newItem('building', { id: 'maison', x: 20, y: 20 })] })
+  const [a] = await ouvrir('pause')
+  await a.page.clock.install()
+  await a.cliquer([20, 20])
+  await a.page.click('[name=description]')
+  await a.page.keyboard.type('Murs gris')
+  await a.page.keyboard.press('ArrowLeft')
+  await a.enregistrer()
+  await poser({ ...(await carte('pause')), name: 'Collègue' })
+  await a.page.clock.fastForward('15')
+  await a.attendre("__carte.map.name === 'Collègue'")
+  await a.page.keyboard.type('é')
+  await a.enregistrer()
+  expect(await carte('pause')).toMatchObject({ name: 'Collègue', items: [{ description: 'Murs griés' }] })
+})
+
+test("what was undone to have a look can be done again after a colleague's save, which then isn't replaced unasked", async () => {
   await poser(bosquet('regard'))
   const [a] = await ouvrir('regard')
   await a.glisser([10, 10], [20, 10])
-  await a.page.keyboard.press('Control+z')
+  await a.glisser([20, 10], [30, 10])
+  for (const _ of [0, 1]) await a.page.keyboard.press('Control+z')
   await poser({ ...bosquet('regard'), name: 'Collègue' })
-  await laisserRelire(a, 'regard')
+  await a.attendre("__carte.map.name === 'Collègue'")
+  for (const _ of [0, 1]) await a.page.keyboard.press('Control+y')
+  expect(await abscisses(a)).toEqual([30])
+  await a.touche('Enregistrer')
+  await a.touche('Annuler')
+  // What he does instead is done to the colleague's.
+  for (const _ of [0, 1]) await a.page.keyboard.press('Control+z')
+  await a.glisser([10, 10], [10, 20])
+  await a.enregistrer()
+  expect(await carte('regard')).toMatchObject({ name: 'Collègue', items: [{ x: 10, y: 20 }] })
+})
+
+test('what is done again in an event undoes nothing that its base has received since', async () => {
+  await poser(bosquet('lavoir'))
+  await poser({ ...NUIT, id: 'lavoir--nuit', base: 'lavoir' })
+  const [a] = await ouvrir('lavoir--nuit')
+  await a.glisser([10, 10], [20, 10])
+  await a.page.keyboard.press('Control+z')
+  await poser({ ...bosquet('lavoir'), items: [...bosquet('lavoir').items, hutte] })
+  await a.attendre('__carte.map.items.length === 2')
   await a.page.keyboard.press('Control+y')
-  expect(await abscisses(a)).toEqual([20])
-  await remplacer(a)
+  await a.enregistrer()
+  expect(await carte('lavoir--nuit')).toMatchObject({
+    ajouts: [],
+    retraits: [],
+    modifs: { arbre: { x: 20 } },
+  })
+  expect((await a.etat()).map.items).toMatchObject([{ x: 20 }, { id: 'hutte' }])
 })
 
 test('a map whose file was damaged or taken away outside is not given up without a question', async () => {

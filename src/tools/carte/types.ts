@@ -49,6 +49,11 @@ export interface MapEditorState {
   layers: Record<Calque, boolean>
   undo: string[]
   redo: string[]
+  /**
+   * The `lu` and `base` on the other side of the history's first step, when another's version was taken in there: what
+   * was undone before was made from an older one.
+   */
+  avant: Pick<MapEditorState, 'lu' | 'base'> | null
   dirty: boolean
   savedAt: string | null
   /** The map's JSON as the project has it, when that is known. */

@@ -42,8 +42,8 @@ export class Editeur {
     const savedJSON = gardee && JSON.stringify(normalizeSpec(gardee.spec))
     this.state = { spec, savedJSON, character: null, animTime: 0, crowd: false }
     this.apercu = new Apercu(parId('vue'), this.state)
-    // Never let go: by these locks the windows count each other.
-    void navigator.locks?.request(CLE_COPIE, { mode: 'shared' }, () => new Promise(() => {}))
+    // Never let go: by these locks the windows count each other. Where cookies are blocked, there are none.
+    navigator.locks?.request(CLE_COPIE, { mode: 'shared' }, () => new Promise(() => {})).catch(() => {})
   }
 
   get unsaved(): boolean {
@@ -123,9 +123,12 @@ export class Editeur {
     this.copie = JSON.stringify(this.state.spec)
     retenir(CLE_COPIE, this.copie)
     retenir(CLE_ORIGINE, this.origine)
-    void navigator.locks?.query().then(({ held = [] }) => {
-      this.seul = held.filter(({ name }) => name === CLE_COPIE).length < 2
-    })
+    navigator.locks?.query().then(
+      ({ held = [] }) => {
+        this.seul = held.filter(({ name }) => name === CLE_COPIE).length < 2
+      },
+      () => {},
+    )
   }
 
   /** Whether the next visit finds this sheet again: all windows keep theirs in one place, and the last one stands there. */

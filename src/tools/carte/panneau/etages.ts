@@ -57,19 +57,20 @@ function coteDuPlan(axe: 0 | 1, label: string): HTMLElement {
 }
 
 function ligneDEtage(etage: MapFloor): HTMLElement {
-  const nom = el('input', { value: etage.name })
+  const nom = el('input', { name: `nom-${etage.id}`, value: etage.name })
   nom.oninput = () => {
     commitChange()
     etage.name = nom.value
     renderFloorBar()
   }
   const hauteur = el('input', {
+    name: `hauteur-${etage.id}`,
     type: 'number',
     step: '0.1',
     title: 'Hauteur du plancher (m)',
     value: `${etage.elevation}`,
   })
-  parVisite(hauteur, 'change', () => {
+  parVisite(hauteur, 'input', () => {
     etage.elevation = Number(hauteur.value)
     renderFloorBar()
   })

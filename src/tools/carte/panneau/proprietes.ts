@@ -1,7 +1,7 @@
 // The right column: the fields of the selected item, or else the map's own settings.
 import { clamp, mod } from '../../../shared/maths'
 import type { FieldDescriptor, MapItem, Point2 } from '../../../world/types'
-import { bouton, type Enfant, el, parId, remplir } from '../../elements'
+import { bouton, type Enfant, el, estSaisie, parId, remplir } from '../../elements'
 import { geometrieDe } from '../edition/geometrie'
 import { deleteSelected, duplicateSelected, selectItem } from '../edition/retouches'
 import { estInterieur, etat, selection } from '../etat'
@@ -59,9 +59,31 @@ const DEHORS: [FieldDescriptor, (valeur: Valeur) => Valeur][] = [
   ],
 ]
 
+/** The map or the item whose fields show. */
+let sujet = ''
+
 export function renderPropertyPanel(): void {
   const item = selection()
-  remplir(parId('panneau'), ...(item ? panneauDItem(item) : panneauDeCarte()))
+  const panneau = parId('panneau')
+  const precedent = sujet
+  sujet = `${etat.fileId} ${item?.id}`
+  const remettreCurseur = prendreCurseur(panneau)
+  remplir(panneau, ...(item ? panneauDItem(item) : panneauDeCarte()))
+  if (sujet === precedent) remettreCurseur()
+}
+
+/** Answers what puts the cursor into the same field of the panel's next version. */
+function prendreCurseur(panneau: HTMLElement): () => void {
+  const champ = document.activeElement as HTMLInputElement
+  if (!estSaisie(champ) || !panneau.contains(champ)) return () => {}
+  const { name, selectionStart, selectionEnd } = champ
+  return () => {
+    const suivant = [...panneau.querySelectorAll('input, textarea, select')].find(
+      (autre): autre is HTMLInputElement => (autre as HTMLInputElement).name === name,
+    )
+    suivant?.focus({ preventScroll: true })
+    if (selectionStart !== null) suivant?.setSelectionRange?.(selectionStart, selectionEnd)
+  }
 }
 
 export function rafraichirEvenements(): void {

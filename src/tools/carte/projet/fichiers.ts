@@ -17,7 +17,16 @@ import {
   writeLocalCopy,
 } from '../copie-locale'
 import { confirmChoice, confirmUnsaved, flashMessage } from '../dialogues'
-import { estOccupe, exigerBase, lireVersion, markLost, markSaved, memeBase, prendreCarte } from '../document'
+import {
+  estOccupe,
+  exigerBase,
+  lireVersion,
+  markLost,
+  markSaved,
+  memeBase,
+  prendreCarte,
+  suivreProjet,
+} from '../document'
 import { annoncer, entreeDe, etat } from '../etat'
 import { journalSave } from './journal'
 import { lireListe, loadMapList } from './liste'
@@ -113,7 +122,7 @@ function suivreBase(version: MapVersion, date: number): string {
     etat.serverStamp = null
     return ''
   }
-  prendreCarte(version, { date, recentrer: false })
+  suivreProjet(version, date)
   return '. Sa carte de base avait changé entre-temps : la voici à jour.'
 }
 

@@ -206,7 +206,9 @@ function confirmerSuppression(entree: MapListEntry, liste: Liste) {
         moments.length && "Ses événements ne s'ouvrent plus sans elle.",
       ]
   if (id === etat.fileId && etat.dirty && !writeLocalCopy())
-    phrases.push('Ses changements non enregistrés seront perdus : le stockage du navigateur est plein.')
+    phrases.push(
+      'Ses changements non enregistrés seront perdus : le stockage du navigateur est plein ou bloqué.',
+    )
   return confirmChoice({
     title: evenement ? 'Supprimer cet événement ?' : 'Supprimer cette carte ?',
     text: phrases.filter(Boolean).join(' '),

@@ -2,7 +2,7 @@
 // its user is warned.
 import { oublierSaCopie } from '../copie-locale'
 import { flashMessage } from '../dialogues'
-import { estOccupe, lireVersion, markSaved, memeBase, prendreCarte } from '../document'
+import { estOccupe, lireVersion, markSaved, memeBase, suivreProjet } from '../document'
 import { etat } from '../etat'
 import { revoirFichier } from './fichiers'
 
@@ -38,7 +38,7 @@ export async function reloadFromProject(date: number, enSilence = false): Promis
     else if (!memeBase(version)) flashMessage(AUTRE_BASE)
     return
   }
-  prendreCarte(version, { date, recentrer: false })
+  suivreProjet(version, date)
   if (enSilence || !changee) return
   flashMessage(
     carte.evenement
