@@ -22,6 +22,7 @@ import { cachette, champ, place, SPAWN, taille, vu } from './apparitions-vue'
 import { tough } from './coriaces'
 import { CraneFight } from './crane'
 import { entreeDeCrane } from './crane-corps'
+import { type Boss, Garde } from './crane-garde'
 import { amollir } from './reconstitution'
 import { centreDuCoeur, DEFAULT_RADIUS, enterrer, estCrane, estSecte, SPAWN_DISTANCES } from './statut'
 
@@ -73,7 +74,7 @@ function apparitions(jeu: Jeu, loading: boolean): void {
     if (s.dead || s.crane) continue
     if (estCrane(s.o)) {
       if (jeu.here(s.o)) affronter(jeu, s)
-      else if (annonce(jeu, s, R)) attendreDada(jeu, s)
+      else attendreDada(jeu, s, R)
       continue
     }
     const etat = jeu.etat(s, R)
@@ -98,11 +99,20 @@ function affronter(jeu: Jeu, s: Spawner): void {
   jeu.crane = new CraneFight(jeu, s)
 }
 
-/** Whoever speaks is seen. */
-function attendreDada(jeu: Jeu, s: Spawner): void {
-  s.entree ??= entreeDeCrane(jeu, s.o, centreDuCoeur(jeu, s.o))
-  // The fight asks again, and tells.
-  s.entree.catch(() => {})
+/** Whoever speaks is seen, and bullets reach him no more than they will in the fight. */
+function attendreDada(jeu: Jeu, s: Boss, R: number): void {
+  if (!s.entree && annonce(jeu, s, R)) {
+    const centre = centreDuCoeur(jeu, s.o)
+    const garde = new Garde(jeu, centre.y)
+    s.garde = garde
+    s.entree = entreeDeCrane(jeu, s.o, centre)
+    s.entree.then(
+      lui => (garde.lui = lui),
+      // The fight asks again, and tells.
+      () => {},
+    )
+  }
+  s.garde?.update()
 }
 
 /** Has bodies built before they are needed. */

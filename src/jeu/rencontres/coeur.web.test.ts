@@ -79,18 +79,30 @@ test('the Heart takes one hit in each opening: three change Crane, three more en
   expect([morts.essai, faits['essai:boss:boss'], jeu.P.life.hp]).toEqual([['boss'], true, 100])
 })
 
-test('Crane stands there before his first words, and it is he who then fights', async () => {
-  const { jeu, vivre } = await essaiRencontres([
-    { id: 'boss', type: 'monster', kind: 'boss', name: 'Silas Crane', x: 20, y: 10, si: 'Heart' },
+test('Crane stands there before his first words, as safe from bullets as in the fight', async () => {
+  const { jeu, notes, vivre, tirer } = await essaiRencontres([
+    { id: 'boss', type: 'monster', kind: 'boss', name: 'Silas Crane', x: 20, y: 30, si: 'Heart' },
     { id: 'mots', type: 'trigger', name: 'Heart' },
   ])
+  const eclairs = vi.spyOn(jeu, 'muzzle')
+  const touches = (x: number) => {
+    eclairs.mockClear()
+    tirer(new Vector3(x, 1.4, 40))
+    return eclairs.mock.calls.length
+  }
   vivre(0.1)
   await expect.poll(() => jeu.who('Crane')).toBeTruthy()
-  const lui = jeu.who('Crane')
+  const [lui] = jeu.P.state.people!.list
+  expect([touches(24), touches(20), touches(20)]).toEqual([0, 1, 1])
+  // Before his chest, where one sees it.
+  expect(lui.z - eclairs.mock.calls[0][0].z).toBeCloseTo(0.4)
   expect(jeu.crane).toBeNull()
   jeu.p.faits['essai:mots'] = true
-  vivre(0.1)
+  // The frame in which the fight begins, and the fight itself.
+  expect(touches(20)).toBe(1)
   await expect.poll(() => (jeu.crane as CraneFight).phase).toBe(1)
+  expect(touches(20)).toBe(1)
+  expect(notes.filter(note => note.includes('protège'))).toHaveLength(1)
   expect([(jeu.crane as CraneFight).human, jeu.P.state.people!.list.length]).toEqual([lui, 1])
 })
 

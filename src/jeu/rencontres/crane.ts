@@ -1,6 +1,6 @@
 // The last fight. Bullets don't reach Crane; the Heart behind which he stands opens now and then, and takes one hit
 // each time. Three hits turn him into a monster, three more end it. While it is shut it lashes out.
-import { Line3, Vector3 } from 'three'
+import type { Vector3 } from 'three'
 import { randomSeed } from '../../creatures/monsters/recipe'
 import { bearing, groundDistance } from '../../creatures/monsters/senses'
 import type { MonsterRecord } from '../../creatures/types'
@@ -15,6 +15,7 @@ import type * as T from '../types'
 import { estMonstre, estMort } from './apparitions-groupes'
 import { Heart, LASH_TUNING, Lash } from './crane-coeur'
 import { cocons, eclore, entreeDeCrane, ficheMonstre, retourDeCrane } from './crane-corps'
+import { type Boss, Garde } from './crane-garde'
 import { centreDuCoeur, enterrer, HAUTEUR_DU_COEUR } from './statut'
 
 /**
@@ -24,13 +25,7 @@ import { centreDuCoeur, enterrer, HAUTEUR_DU_COEUR } from './statut'
 const HEART_TUNING = { r: 0.85, every: [12, 11], open: 3.6, swing: 0.6, hits: 3, pause: 10 }
 /** How far open it must be to be hurt. */
 const VULNERABLE = 0.55
-/** Metres round Crane, and above the floor, in which bullets are warded off. */
-const GARDE = { rayon: 0.7, hauteur: 2.3 }
 const AFFOLES: ReadonlySet<string> = new Set(['alert', 'flee', 'cornered'])
-
-const _sur = new Vector3()
-const _lui = new Vector3()
-const _aPlat = new Line3()
 
 export class CraneFight implements T.CraneFight {
   readonly center: Vector3
@@ -40,7 +35,6 @@ export class CraneFight implements T.CraneFight {
   phase: 0 | 1 | 2 = 0
   hits = 0
   done = false
-  human: T.MapNpc | null = null
   lashes: Lash[] = []
   private t = 0
   /** Seconds left of the Heart's cycle, and until it may lash. */
@@ -51,28 +45,31 @@ export class CraneFight implements T.CraneFight {
   private touche = -1
   private kCycle = 0
   private couvee: { cocon: MapItem; graine: number }[] = []
-  private shots: number | null = null
-  /** From the muzzle to the aim point, in the frame before: by the time a shot is counted, the gun has kicked. */
-  private readonly vise = new Line3()
-  private aVise = false
-  private warned = false
+  /** It may have been with him before his first words. */
+  private readonly garde: Garde
   /** What the roots give back of him, until it has first gone down. */
   private debout: MonsterRecord | null = null
 
   constructor(
     private readonly jeu: T.Jeu,
-    private readonly s: T.Spawner,
+    private readonly s: Boss,
   ) {
     this.center = centreDuCoeur(jeu, s.o)
     this.core = this.center.clone().setY(this.center.y + HAUTEUR_DU_COEUR)
     this.heart = new Heart(jeu.W, this.core)
+    this.garde = s.garde ?? new Garde(jeu, this.center.y)
     this.start().catch(error => console.error('Crane', error))
   }
 
+  /** Crane, until the roots take him. */
+  get human(): T.MapNpc | null {
+    return this.garde.lui
+  }
+
   private async start(): Promise<void> {
-    const { jeu, s, center } = this
+    const { jeu, s, center, garde } = this
     // Without him there is still the Heart to be shot, and a way on.
-    this.human = await (s.entree ?? entreeDeCrane(jeu, s.o, center)).catch(error => {
+    garde.lui = await (s.entree ?? entreeDeCrane(jeu, s.o, center)).catch(error => {
       console.error('Crane', error)
       return null
     })
@@ -84,7 +81,10 @@ export class CraneFight implements T.CraneFight {
   }
 
   update(step: number): void {
-    if (!this.phase) return
+    if (!this.phase) {
+      this.garde.update()
+      return
+    }
     this.t += step
     this.battre(step)
     if (this.done) return
@@ -118,32 +118,11 @@ export class CraneFight implements T.CraneFight {
   // -------------------------------------------------------------------------------------------- shots
 
   private compterLesTirs(): void {
-    const { shots } = this.jeu.P.state
-    if (!this.aVise) this.retenirLaVisee()
-    if (shots > (this.shots ?? shots) && this.aVise) {
-      const ouvert = this.heart.k > VULNERABLE && this.touche !== this.ouverture
-      if (ouvert && this.vise.end.distanceTo(this.core) <= HEART_TUNING.r) this.hurtHeart()
-      else if (this.human) this.ward(this.human)
-    }
-    this.shots = shots
-    this.retenirLaVisee()
-  }
-
-  private retenirLaVisee(): void {
-    const { dot, bore } = this.jeu.P.state
-    this.aVise = !!dot
-    if (dot) this.vise.set(bore.origin, dot.point)
-  }
-
-  /** No ray stops at him, so it is the bullet's whole way that is held against his place. */
-  private ward({ x, z }: T.MapNpc): void {
-    const { start, end } = _aPlat.copy(this.vise)
-    start.y = end.y = 0
-    this.vise.at(_aPlat.closestPointToPointParameter(_lui.set(x, 0, z), true), _sur)
-    if (groundDistance(_sur, _lui) > GARDE.rayon || _sur.y > this.center.y + GARDE.hauteur) return
-    this.jeu.muzzle(_sur)
-    if (!this.warned) this.jeu.P.note(translate("Les balles ne l'atteignent pas. Le Cœur le protège…"))
-    this.warned = true
+    const { garde, core } = this
+    if (!garde.tire()) return
+    const ouvert = this.heart.k > VULNERABLE && this.touche !== this.ouverture
+    if (ouvert && garde.coup.end.distanceTo(core) <= HEART_TUNING.r) this.hurtHeart()
+    else garde.ward()
   }
 
   private hurtHeart(): void {
@@ -196,7 +175,7 @@ export class CraneFight implements T.CraneFight {
     this.heartT = 2 * HEART_TUNING.every[1] + HEART_TUNING.pause
     jeu.P.note(translate("Crane hurle. Les racines l'enlacent, le tirent dans le cratère… et le rendent."))
     if (this.human) montrer(this.human, false)
-    this.human = null
+    this.garde.lui = null
     this.debout = retourDeCrane(jeu, s, center)
     jeu.P.horde.immortal = true
     for (const { cocon, graine } of this.couvee) eclore(jeu, s, cocon, graine, center)

@@ -17,7 +17,8 @@ const MOTIFS = {
   damas(f: number, p: number) {
     const [a, b] = [Math.abs(f - 16), Math.abs(p - 16)]
     const ring = (a / 9) ** 2 + (b / 13) ** 2
-    return (ring > 0.55 && ring < 1) || (a < 1.5 && b < 10) || (b < 1.2 && a < 6)
+    const vein = (p + a) % 4 === 0
+    return (ring < 1 && (ring > 0.55 || vein)) || (a < 1.5 && b < 10)
   },
   rayures: (f: number) => f % 16 < 3,
   feuilles(f: number, p: number) {
@@ -79,7 +80,8 @@ bool motifDuPapier(int f, int p) {
   int b = abs(p - 16);
   if (uI.x == 0) {
     int q = 169 * a * a + 81 * b * b;
-    return (q < 13689 && 100 * q > 752895) || (2 * a < 3 && b < 10) || (10 * b < 12 && a < 6);
+    bool nervure = (p + a) % 4 == 0;
+    return (q < 13689 && (100 * q > 752895 || nervure)) || (2 * a < 3 && b < 10);
   }
   if (uI.x == 1) return f % 16 < 3;
   if (uI.x == 2) {

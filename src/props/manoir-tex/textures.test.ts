@@ -22,6 +22,21 @@ test('wallpaper and parquet have their known texels', () => {
   expect(texel(FLOOR_TEXTURES.parquet(), 3, 2)).toEqual([91, 59, 35, 255])
 })
 
+test.each(['damas vert', 'damas bordeaux'] as const)('a leaf, and no cross, lies in the rings of %s', nom => {
+  const wallpaper = WALLPAPERS[nom]()
+  const gold = (x: number, y: number) => {
+    const [red, , blue] = texel(wallpaper, x, y)
+    return red - blue > 40
+  }
+  const row = (y: number) => Array.from({ length: 19 }, (_, x) => (gold(7 + x, y) ? '#' : '.')).join('')
+  expect([14, 15, 16, 17].map(row)).toEqual([
+    '.###...#####...###.',
+    '.##.#...###...#.##.',
+    '.##..#..###..#..##.',
+    '.##...#.###.#...##.',
+  ])
+})
+
 test('books stand on the bottom edge, with air above the short ones, and each shelf is another', () => {
   const row = (n: number, y: number) =>
     Array.from({ length: 64 }, (_, x) => texel(bookSpinesTexture(n), x, y))

@@ -79,7 +79,7 @@ function octagons(h: number, g: number, diagonal: number): Rgb | null {
   if (o > 0.86) return diagonal % 4 < 2 ? GOLD : IVORY
   if (o >= 0.55) return o > 0.78 ? DARK : INDIGO
   if (o > 0.45) return IVORY
-  return h < 0.12 || g < 0.08 ? GOLD : RED
+  return h + 1.4 * g < 0.3 ? GOLD : RED
 }
 
 registerPainterMode(
@@ -93,7 +93,7 @@ vec3 octagons(float h, float g, int diagonal, vec3 ground) {
   if (o >= 1.0) return g > 0.44 && 0.28 * h < 0.12 ? GOLD : abs(h - 0.9) < 0.1 && g < 0.1 ? IVORY : ground;
   if (o > 0.86) return diagonal % 4 < 2 ? GOLD : IVORY;
   if (o >= 0.55) return o > 0.78 ? DARK : INDIGO;
-  return o > 0.45 ? IVORY : h < 0.12 || g < 0.08 ? GOLD : RED;
+  return o > 0.45 ? IVORY : h + 1.4 * g < 0.3 ? GOLD : RED;
 }
 vec4 peindre_passage(int x, int y, float u, float v) {
   int column = columnAt(x), row = rowAt(y), sides = int(tab(column + 4)), ends = int(tab(row + 4));
