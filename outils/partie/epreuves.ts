@@ -7,6 +7,7 @@ import { attendrePret } from '../pages.mjs'
 import { cartesDuJeu } from '../recit/cartes'
 import { Solveur } from '../recit/solveur'
 import { bilan } from './bilan'
+import { marcherDedans } from './dedans'
 import { regler } from './options'
 import { promener } from './promenade.mjs'
 import { PERDU, regarder } from './regards'
@@ -34,6 +35,7 @@ export const EPREUVES: Readonly<Record<string, (banc: Banc) => Promise<void>>> =
   manette: banc => premierChapitre(banc, 'manette', { width: 2560, height: 1080 }),
   tactile: banc => premierChapitre(banc, 'tactile', { width: 1280, height: 800 }),
   pages: ouvrirLesPages,
+  dedans: ({ salle, noter }) => marcherDedans(salle, noter),
   options: ({ salle, noter }) => regler(salle, noter),
   souris: ({ salle, noter }) => appuyerEnsemble(salle, noter),
   regards: ({ salle, noter }) => regarder(salle, noter),

@@ -19,9 +19,9 @@ const DROIT = { button: 'right' } as const
 const DEPART = 500
 /** Seconds: to raise a gun, and between two shots. */
 const TEMPS = { epauler: 1, coup: 0.6 }
-const DEUX_POUCES = 'true,true,aim+s,2,true,aim,true,true'
+const DEUX_POUCES = 'true,true,true,aim+s,2,true,aim,true,true'
 
-class Joueur {
+export class Joueur {
   constructor(readonly page: Page) {}
 
   /** Lets the game run until `vrai` holds in the page, for so many seconds at most. */
@@ -46,6 +46,17 @@ class Joueur {
     await this.passer(TEMPS.epauler)
     const vu = await action()
     await this.page.mouse.up(DROIT)
+    return vu
+  }
+
+  /** While one of the map's people talks with him. */
+  async ecoutant<T>(action: () => Promise<T>): Promise<T> {
+    await this.page.evaluate(() => {
+      const [avec] = globalThis.__player!.state.people!.list
+      void globalThis.__jeu!.dire('…', { avec })
+    })
+    const vu = await action()
+    while (await this.page.isVisible('.jeu-texte')) await this.page.keyboard.press('KeyE')
     return vu
   }
 
@@ -417,6 +428,29 @@ const SUITES: typeof GESTES = [
     '0,1,0/0,0',
   ],
   [
+    'while somebody talks the view rests, and no scope hides him; whoever still aims has it back',
+    async lui => {
+      const lunette = () => lui.page.evaluate(() => Math.round(globalThis.__player!.state.scope))
+      await lui.page.keyboard.press('Digit3')
+      await lui.passer(3)
+      await lui.enVisant(() => lui.pousser(200))
+      const vu: unknown[] = [await lui.ecoutant(async () => (await lui.tourne(3)) < 0.6)]
+      vu.push((await lui.tourne(1)) < 0.01)
+      await lui.enVisant(async () => {
+        await lui.passer(1)
+        vu.push(await lunette())
+        await lui.ecoutant(async () => {
+          await lui.passer(1)
+          vu.push(await lunette())
+        })
+        await lui.passer(1)
+        vu.push(await lunette())
+      })
+      return vu
+    },
+    'true,true,1,0,1',
+  ],
+  [
     'Escape pauses at once, and whoever resumes has the mouse again',
     async lui => {
       const { page } = lui
@@ -480,6 +514,7 @@ async function deuxPouces(lui: Joueur, noter: Noter): Promise<void> {
   }
   const marche = () => lui.page.evaluate(() => globalThis.__player!.state.keys.has('s'))
   const cap = () => lui.page.evaluate(() => globalThis.__player!.state.explore.yaw)
+  const vue = () => lui.page.evaluate(() => globalThis.__player!.state.camYaw)
 
   const pouce = await poser('.tac .manche', 1)
   pouce.y += 40
@@ -491,6 +526,9 @@ async function deuxPouces(lui: Joueur, noter: Noter): Promise<void> {
   await lui.passer(0.1)
   const vu: unknown[] = [(await cap()) < avant, await marche()]
   await lever()
+  const regarde = await vue()
+  await taper('.tac .tir')
+  vu.push(Math.abs((await vue()) - regarde) < 0.05)
   await taper('.tac .vis')
   vu.push(await lui.etat(), await lui.tirer(2, () => taper('.tac .tir')), await marche())
   await lever()
@@ -505,13 +543,13 @@ async function deuxPouces(lui: Joueur, noter: Noter): Promise<void> {
   vu.push((await lui.tourne(1)) < 0.01)
   juger(
     noter,
-    'two thumbs walk, look, aim and fire together, and turn him no longer than they lie there',
+    'two thumbs walk, look, draw, aim and fire together, and turn him no longer than they lie there',
     vu,
     DEUX_POUCES,
   )
 }
 
-async function jouer(
+export async function jouer(
   salle: Salle,
   mains: SorteDeMains,
   lieu: string,
@@ -522,7 +560,7 @@ async function jouer(
     await page.goto(lieu)
     await attendrePret(page, suivi, { delai: DELAI })
     const lui = new Joueur(page)
-    await lui.jusqua(() => globalThis.__jeu!.pret)
+    await lui.jusqua(() => globalThis.__jeu?.pret ?? true)
     await partie(lui)
   } finally {
     await fermer()

@@ -7,6 +7,7 @@ import { trample } from '../effects/air/trample'
 import { updateCharacterWetness } from '../effects/water/wetness'
 import { ramp as ease } from '../shared/maths'
 import { Refill } from '../shared/refill'
+import { seesHimself } from './player/cameras'
 import { maskLayers } from './render/see-through'
 import type { Engine, EngineState, Gait, Gun } from './types'
 
@@ -53,7 +54,6 @@ export function playerFrame(engine: Engine, step: number): void {
   cameras.updateCamera(step)
   life.camera(vp.camera, step)
   vp.camera.updateMatrixWorld()
-  cameras.holdPointer()
 
   // his gun
   state.aim.copy(controls.aimPoint())
@@ -83,6 +83,7 @@ export function playerFrame(engine: Engine, step: number): void {
   sightAlongBore(engine)
   for (const key in state.guns) state.guns[key].update(step)
   torch?.update(step, vp.camera)
+  if (seesHimself(state) === false) hideLights(engine)
   state.fp?.set(inHead(state))
 
   // the picture
@@ -97,12 +98,14 @@ export function playerFrame(engine: Engine, step: number): void {
   controls.letPulledGo()
 }
 
-/** In its place while somebody talks with him. Whoever aims keeps his eyes on the aim. */
-export function talkFrame({ state, vp, cameras }: Engine, step: number): void {
-  if (!state.talk || state.mode === 'aim') return
+/** In its place while somebody talks with him. */
+export function talkFrame(engine: Engine, step: number): void {
+  const { state, vp, cameras } = engine
+  if (!state.talk) return
   cameras.updateCamera(step)
   vp.camera.updateMatrixWorld()
   state.fp?.set(inHead(state))
+  lookThroughScope(engine)
 }
 
 /** His pose while no move runs. */
@@ -143,6 +146,12 @@ function sightAlongBore({ state, vp, life, civ, targets, weapons, laser }: Engin
   if (live && gun.laser)
     laser.set(gun.world(gun.laser, _laser), state.dot?.point ?? null, bore.dir, vp.camera)
   else laser.hide()
+}
+
+/** Who isn't to be seen has no beam that begins in mid-air, nor a lens that shines there. What they light up stays. */
+function hideLights({ state, laser }: Engine): void {
+  laser.line.visible = false
+  if (state.torch) state.torch.glow.visible = false
 }
 
 /** Transparent things, and in first person all that is his, would blur what lies behind them. */

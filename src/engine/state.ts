@@ -43,6 +43,7 @@ export function createState(): EngineState {
     side: 0,
     fp: null,
     fpK: 0,
+    unseen: false,
     scope: 0,
     weapon: 'pistol',
     want: 'pistol',

@@ -672,6 +672,8 @@ export interface EngineState {
   side: number
   fp: FirstPersonHead | null
   fpK: number
+  /** A wall has pushed the camera so close to his head that he is left out of the picture. */
+  unseen: boolean
   scope: number
   weapon: string
   want: string
@@ -748,8 +750,6 @@ export interface Cameras {
   /** Copy of the viewport's camera through which the mouse aims. */
   aimCamera: PerspectiveCamera
   updateCamera(step: number): void
-  /** After everything has moved it: his aim stays where it was, while the hand lies still. */
-  holdPointer(): void
   chooseShoulder(): void
 }
 

@@ -23,13 +23,10 @@ const WALL = { from: 1.6, gap: 0.25, least: 0.05, floor: 0.3, beside: 0.65, post
  * lead down are a slab, all others closed to the floor. Above his own steps his head is no higher than `high`.
  */
 const STAIRS = { over: 0.4, side: 0.5, high: 2.6, look: 0.2, slab: 0.3 }
+/** Metres above his feet from which a house's floor is the next storey's: behind a wall there may be no other. */
+const NEXT_STOREY = 2.6
 /** With less of its way than `room` left to it, it looks past his shoulder and not at his neck. */
 const CRAMPED = { room: 0.55, aside: 0.34, up: 0.08, gap: 0.2, rate: 6 }
-/**
- * Metres from his eyes at which a wall at his back leaves the picture to his hat and his shoulder: then it looks out of
- * them, until there has been more room for so many seconds. At a doorway the picture would else jump to and fro.
- */
-const NO_ROOM = { in: 0.72, out: 0.92, stay: 1 }
 /** Metres that it keeps from what hangs over its way, and how quickly. */
 const LINTEL = { gap: 0.3, rate: 8 }
 /** Metres that it keeps from what stands beside it, and how quickly. */
@@ -48,23 +45,20 @@ export class CameraWalls {
   private low = 0
   /** In the last frame it was in his eyes. */
   private wasInEyes = false
-  private noRoom = false
-  /** Seconds for which there has been room. */
-  private freeT = 0
 
   constructor(private readonly engine: Engine) {}
 
-  /** Whether it must look out of his eyes. */
-  keepOut(step: number, eyes: Vector3, placed: boolean): boolean {
+  /** Answers whether the picture is cut: then nothing glides. */
+  keepOut(step: number, placed: boolean): boolean {
     const { state, vp, world, moves } = this.engine
     if (!world) {
       this.stayAbove(WALL.floor)
-      return false
+      return placed
     }
     const inEyes = state.fpK === 1
     const cut = placed || inEyes !== this.wasInEyes
     this.wasInEyes = inEyes
-    if (inEyes) return false
+    if (inEyes) return cut
     const head = _pivot.copy(state.dada!.root.position)
     head.y += WALL.from - CROUCH.cam * moves.camK
     const { position, quaternion } = vp.camera
@@ -94,22 +88,15 @@ export class CameraWalls {
     position.addScaledVector(side, this.aside)
     position.y += CRAMPED.up * (this.aside / CRAMPED.aside)
     this.stayAbove(WALL.floor)
-    return this.isCramped(eyes, step)
+    return cut
   }
 
   stayAbove(height: number): void {
-    const { position } = this.engine.vp.camera
-    position.y = Math.max(position.y, this.engine.ground(position.x, position.z) + height)
-  }
-
-  /** No room is left between him and what stands behind him. */
-  private isCramped(eyes: Vector3, step: number): boolean {
-    const { state, vp, life } = this.engine
-    const far = vp.camera.position.distanceTo(eyes)
-    const free = far >= (this.noRoom ? NO_ROOM.out : NO_ROOM.in) && (!this.noRoom || state.kickT >= SHOOTS)
-    this.freeT = free ? this.freeT + step : 0
-    this.noRoom = !life.dead && (!free || (this.noRoom && this.freeT < NO_ROOM.stay))
-    return this.noRoom
+    const { state, vp, world, ground } = this.engine
+    const { position } = vp.camera
+    const floor = ground(position.x, position.z)
+    if (world?.floor && floor > state.dada!.root.position.y + NEXT_STOREY) return
+    position.y = Math.max(position.y, floor + height)
   }
 
   /**

@@ -143,29 +143,51 @@ it('comes in before a wall, into his eyes when it is close, and lets a post go b
   expect(camera.position.z, 'out slowly').toBeGreaterThan(-1.8)
 })
 
-it('looks out of his eyes until a wall that comes and goes behind him has stayed away for a second', () => {
+it('leaves him out of the picture where a wall leaves it no room, and looks along a drawn gun, without a leap', () => {
   const { engine, state } = dada
-  let wall = -9
+  let wall = -2.4
   engine.world = {
     collide: () => {},
     vault: () => null,
     blockCamera: (from: Vector3, to: Vector3) =>
-      to.z < wall ? ((from.z - wall) / (from.z - to.z)) * from.distanceTo(to) : null,
+      to.z < wall && from.z > wall ? ((from.z - wall) / (from.z - to.z)) * from.distanceTo(to) : null,
   } as unknown as Engine['world']
-  const stays: number[] = []
-  let since = 0
-  for (let frame = 0; frame < 480; frame++) {
-    wall = frame < 240 && frame % 30 < 6 ? -0.4 : -9
-    film(STEP)
-    if (state.fpK === 1) since += STEP
-    else if (since) {
-      stays.push(since)
-      since = 0
+  for (const mode of ['holster', 'ready'] as const) {
+    state.mode = mode
+    film(3)
+    const ways: string[] = []
+    let most = 0
+    // He backs up to it, and walks away from it.
+    for (let t = -2; t < 2; t += STEP) {
+      wall = -0.35 - Math.max(0, 1.5 * Math.abs(t) - 1)
+      most = Math.max(most, film(STEP))
+      const seen = { null: 'whole', false: 'not', true: 'gun' }[String(seesHimself(state))]!
+      if (ways.at(-1) !== seen) ways.push(seen)
     }
+    expect(ways, mode).toEqual(
+      mode === 'holster' ? ['whole', 'not', 'whole'] : ['whole', 'not', 'gun', 'not', 'whole'],
+    )
+    expect(most, mode).toBeLessThan(0.15)
   }
-  expect(stays.length).toBe(1)
-  expect(stays[0]).toBeGreaterThan(4)
 })
+
+it.each(['holster', 'ready'] as const)(
+  'stays in his storey where there is only the next behind him: %s',
+  mode => {
+    const { engine, state } = dada
+    state.mode = mode
+    engine.ground = (_x, z) => (z < -1 ? 5.2 : 0)
+    engine.world = {
+      floor: 'cave',
+      collide: () => {},
+      vault: () => null,
+      blockCamera: () => null,
+    } as unknown as Engine['world']
+    state.pitch = 0.1
+    film(2)
+    expect(camera.position.y).toBeLessThan(2.3)
+  },
+)
 
 it('stands aside of him while somebody talks, with both in the picture, and comes back', () => {
   const { engine, state, bones, root } = dada
@@ -295,12 +317,7 @@ it('stays above the ground and before the wall, however low he is', () => {
   state.explore.pitch = 0
   film(2)
   expect(moves.crouch).toBe(true)
-  expect(camera.position.distanceTo(state.fp!.eye()), 'in his eyes').toBeLessThan(0.2)
-  expect(seesHimself(state)).toBe(true)
-  state.explore.yaw = 2
-  state.explore.look = state.time
-  film(STEP)
-  expect(seesHimself(state)).not.toBe(true)
+  expect(camera.position.z, 'before it').toBeGreaterThan(-0.6)
 })
 
 it('changes the shoulder only between two fights', () => {

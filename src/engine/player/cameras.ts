@@ -7,7 +7,7 @@ import { UP } from '../../shared/space'
 import type { Cameras as Api, Engine, EngineState, ShoulderCamera, Sprung } from '../types'
 import { CameraWalls, SHOOTS } from './camera-walls'
 import { JUMP } from './moves'
-import { EDGE_PITCH, EXPLORE, POINTER_TURN, PointerHold, pointerRate } from './pointer'
+import { EDGE_PITCH, EXPLORE, POINTER_TURN, PointerHold, pointerRate, steers } from './pointer'
 import { hold, pull } from './spring'
 import { TalkCamera } from './talk-camera'
 import { WALK_CYCLES } from './walking'
@@ -26,6 +26,12 @@ export const FIRST_PERSON = { up: 0.1, look: new Vector3(0, -0.45, 6), fov: 58, 
  * neck and the guns on his back.
  */
 const THROUGH_HEAD = 1.1
+/**
+ * Metres from his eyes within which his hat and his shoulder would fill the picture: he is left out of it, until there is
+ * room again. With his gun drawn the camera goes on into his eyes within `glide` seconds, or nobody would know whose the
+ * laser is.
+ */
+const NO_ROOM = { in: 0.6, out: 0.75, glide: 0.2 }
 /** Radians aside from where his body faces, at which his eyes would look at his own shoulder from within. */
 const OVER_SHOULDER = 0.9
 /** Bearings of the aim that send the camera to a shoulder, and those that bring it back. */
@@ -67,7 +73,10 @@ export class Cameras implements Api {
   private readonly trail: Sprung[] = [0, 1, 2].map(() => ({ at: 0, speed: 0 }))
   private readonly there = new Vector3(Number.NaN)
   private readonly pace = new Vector3()
-  /** 0 while somebody is too close for the scope. */
+  /** Too little room is left behind him; and how far the camera is on its way into his eyes for it. */
+  private cramped = false
+  private into = 0
+  /** 0 while somebody is too close for the scope, or talks. */
   private scoped = 1
   private readonly walls: CameraWalls
   private readonly pointer: PointerHold
@@ -83,6 +92,7 @@ export class Cameras implements Api {
   updateCamera(step: number): void {
     const { state, vp, life, moves } = this.engine
     const { camera } = vp
+    this.pointer.take(step)
     if (state.view) {
       camera.position.copy(state.view.pos)
       camera.lookAt(state.view.look)
@@ -101,14 +111,12 @@ export class Cameras implements Api {
     setLens(camera, lens.fov, lens.near)
     this.bob(step)
     this.follow(step)
-    if (this.walls.keepOut(step, this.eyes, this.placed)) this.lookOutOfEyes()
+    const cut = this.walls.keepOut(step, this.placed)
+    this.makeRoom(cut, step)
     this.keepForAim()
+    this.pointer.keep()
     this.talk.update(step, this.eyes)
     this.lookThroughScope(step)
-  }
-
-  holdPointer(): void {
-    this.pointer.update()
   }
 
   chooseShoulder(): void {
@@ -144,12 +152,8 @@ export class Cameras implements Api {
     const { yaw } = state.rig!
     const orbits = exploring || explore.k > ORBITS
     if (exploring) this.swingBack(step)
-    else if (mode === 'ready') {
-      if (captured) this.pointer.lookThere(step)
-      // While the orbit fades, his body follows it, and it the pointer.
-      else if (orbits && state.mouse && !state.forced)
-        explore.yaw += pointerRate(state) * POINTER_TURN.idle * step
-    }
+    // While the orbit fades, his body follows it, and it the pointer.
+    else if (orbits && steers(state)) explore.yaw += pointerRate(state) * POINTER_TURN.idle * step
     if (orbits) state.camYaw = explore.yaw
     else if (mode === 'ready' && !captured) {
       // After an aim to one side it sets out gently.
@@ -237,10 +241,11 @@ export class Cameras implements Api {
 
   private pitch(step: number): void {
     const { state, vp } = this.engine
-    const { mouse, captured, forced, mode, camYaw } = state
-    if (mode === 'ready' && mouse && !captured && !forced) {
-      const beyond = saturate((Math.abs(mouse.y) - EDGE_PITCH.edge) / (1 - EDGE_PITCH.edge))
-      const turn = Math.sign(mouse.y) * beyond * EDGE_PITCH.rate * step
+    const { camYaw } = state
+    if (steers(state)) {
+      const { y } = state.mouse!
+      const beyond = saturate((Math.abs(y) - EDGE_PITCH.edge) / (1 - EDGE_PITCH.edge))
+      const turn = Math.sign(y) * beyond * EDGE_PITCH.rate * step
       state.pitch = clamp(state.pitch + turn, EDGE_PITCH.down, EDGE_PITCH.up)
     }
     if (Math.abs(state.pitch) <= 0.0001) return
@@ -290,11 +295,21 @@ export class Cameras implements Api {
     state.fpK = 1
   }
 
-  private lookOutOfEyes(): void {
-    const { camera } = this.engine.vp
-    camera.position.copy(this.eyes)
+  /** Leaves him out of the picture where a wall behind him has left the camera no room. */
+  private makeRoom(cut: boolean, step: number): void {
+    const { state, vp, life } = this.engine
+    const { camera } = vp
+    if (state.fpK === 1) return
+    const far = camera.position.distanceTo(this.eyes)
+    this.cramped = !life.dead && far < (this.cramped ? NO_ROOM.out : NO_ROOM.in)
+    const goesIn = this.cramped && state.mode !== 'holster'
+    const way = (goesIn ? step : -step) / NO_ROOM.glide
+    this.into = cut ? Number(goesIn) : saturate(this.into + way)
+    state.unseen = this.cramped || this.into > 0
+    camera.position.lerp(this.eyes, ease(this.into))
+    if (this.into < 1) return
+    state.fpK = 1
     setLens(camera, camera.fov, FIRST_PERSON.near)
-    this.engine.state.fpK = 1
   }
 
   private bob(step: number): void {
@@ -356,13 +371,13 @@ export class Cameras implements Api {
     aimCamera.near = camera.near
     aimCamera.far = camera.far
     aimCamera.aspect = camera.aspect
+    aimCamera.updateMatrixWorld()
   }
 
   private lookThroughScope(step: number): void {
     const { state, vp } = this.engine
-    const pressed = this.isPressed()
-    if (pressed || state.kickT > SHOOTS)
-      this.scoped += ((pressed ? 0 : 1) - this.scoped) * damp(SCOPE_RATE, step)
+    const away = !!state.talk || this.isPressed()
+    if (away || state.kickT > SHOOTS) this.scoped += ((away ? 0 : 1) - this.scoped) * damp(SCOPE_RATE, step)
     const { scope } = this.weapon
     const gun = state.guns[state.weapon]
     const eyepiece = 'eyepiece' in gun ? (gun.eyepiece as Vector3) : null
@@ -388,9 +403,11 @@ const _side = new Vector3()
 const _q = new Quaternion()
 const _lens = { fov: 0, near: 0 }
 
-/** Whether he sees himself from his own eyes; null while the camera isn't in them. */
-export function seesHimself({ view, fpK, rig, camYaw }: EngineState): boolean | null {
-  return view || fpK < 1 ? null : Math.abs(angleDelta(rig!.yaw, camYaw)) < OVER_SHOULDER
+/** Whether he is to be seen from his own eyes, or from right behind them; null while the camera has room. */
+export function seesHimself({ view, fpK, unseen, rig, camYaw }: EngineState): boolean | null {
+  if (view) return null
+  if (fpK === 1) return Math.abs(angleDelta(rig!.yaw, camYaw)) < OVER_SHOULDER
+  return unseen ? false : null
 }
 
 function mirrored(v: Vector3, sign: number): Vector3 {

@@ -10,13 +10,15 @@ import { Controls } from './controls'
 let at: ReturnType<typeof essaiPage>
 let engine: Engine
 let state: Engine['state']
-/** Metres from him to what stands all round him. */
+/** Metres from him to what stands all round him, and what that is. */
 let ring: number
+let kind: string
 
 beforeEach(async () => {
   at = essaiPage()
   ;({ engine, state } = await essaiDada())
   ring = 4
+  kind = 'cible'
   const eye = (out = new Vector3()) => out.set(0, 1.65, 0).add(state.dada!.root.position)
   state.fp = { amount: 0, set() {}, eye }
   state.guns = { pistol: {} } as unknown as typeof state.guns
@@ -39,7 +41,7 @@ function ringed({ origin, direction }: Ray) {
   const a = direction.x ** 2 + direction.z ** 2
   const b = from.x * direction.x + from.z * direction.z
   const distance = (-b + Math.sqrt(b * b - a * (from.x ** 2 + from.z ** 2 - ring ** 2))) / a
-  return { distance, point: origin.clone().addScaledVector(direction, distance), kind: 'cible' }
+  return { distance, point: origin.clone().addScaledVector(direction, distance), kind }
 }
 
 /** The frames of the engine's loop that the view goes through. Answers by how much it turned, and how far to and fro. */
@@ -52,7 +54,6 @@ function film(seconds: number): { turn: number; way: number } {
     state.gait = controls.moveDada(STEP)
     moves.update(STEP)
     cameras.updateCamera(STEP)
-    cameras.holdPointer()
     state.aim.copy(controls.aimPoint())
     controls.turnDada(STEP, controls.turnRate())
     seen.turn += angleDelta(camYaw, state.camYaw)
@@ -133,6 +134,39 @@ it.each([4, 2, 30])('keeps his aim where it is when he raises the gun and lowers
   expect(state.aim.distanceTo(aim)).toBeLessThan(0.05 + 0.02 * far)
   expect(state.mouse!.x, 'and has it before him').toBe(0)
   expect(film(1).way).toBe(0)
+})
+
+it('rests once the gun is lowered, also where a wall is too close to be aimed at', () => {
+  ring = 0.45
+  kind = 'pierre'
+  controls().setMode('aim')
+  film(1.5)
+  at.move({ movementX: 170 })
+  film(0.5)
+  controls().setMode('ready')
+  expect(film(1.2).way).toBeLessThan(0.8)
+  expect(film(2).way).toBeLessThan(0.01)
+})
+
+it('lets nobody turn the view while somebody talks', () => {
+  const talk = (seconds: number) => {
+    const { camYaw, pitch } = state
+    state.talk = state.dada
+    for (let t = 0; t < seconds; t += STEP) engine.cameras.updateCamera(STEP)
+    state.talk = null
+    return Math.abs(camYaw - state.camYaw) + Math.abs(pitch - state.pitch)
+  }
+  controls().setMode('aim')
+  film(1)
+  at.move({ movementX: 170 })
+  film(0.5)
+  controls().setMode('ready')
+  expect(talk(3), 'but for what he aimed at').toBeLessThan(0.5)
+  expect(film(2).way).toBeLessThan(0.01)
+  at.lock(false)
+  Object.assign(state, { mouseOff: false, forced: null })
+  state.mouse!.set(0.8, -1)
+  expect(talk(3), "a pad's stick").toBeLessThan(0.01)
 })
 
 it('moves the gun by a pixel of the picture through a scope too', () => {

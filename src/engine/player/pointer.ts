@@ -38,11 +38,12 @@ const REACH = {
   aim: { x: 0.5, y: EDGE_PITCH.edge },
 }
 const WHOLE = { x: 1, y: 1 }
-/** How quickly he looks at what he aimed at, once he lowers the gun, and what counts as the picture's middle. */
+/** How quickly he looks at what he aimed at, once he lowers the gun. */
 const LOOK_THERE = 10
-const MIDDLE = 0.002
 /** Radians from there to the picture's side, about. */
 const HALF_VIEW = 0.7
+/** Metres from him within which nothing turns the view any faster. */
+const CLOSE = 0.6
 /** Share of the way between aim and ready at which the camera has arrived. */
 const ARRIVED = 0.02
 
@@ -75,6 +76,11 @@ export function turnView(state: EngineState, right: number, up: number): void {
   if (mode === 'aim') rig!.yaw = angleDelta(0, rig!.yaw - right)
 }
 
+/** A pad's stick or a finger holds the pointer, and to a side of the picture it turns the view. */
+export function steers({ mode, mouse, captured, forced, talk }: EngineState): boolean {
+  return mode === 'ready' && !!mouse && !captured && !forced && !talk
+}
+
 /** How fast a held pointer turns him to his left: a factor of what he turns standing. */
 export function pointerRate({ mouse, gait = 'idle' }: EngineState): number {
   const { x } = mouse!
@@ -82,12 +88,15 @@ export function pointerRate({ mouse, gait = 'idle' }: EngineState): number {
   return share && (-Math.sign(x) * share * POINTER_TURN[gait]) / POINTER_TURN.idle
 }
 
-/** While the camera goes into his eyes and out again, a captured mouse stays on what it lies on. */
+/** While the camera goes into his eyes and out again, a captured mouse stays on what he aims at. */
 export class PointerHold {
+  private holds = false
+  /** What that is. A push of the hand moves it on. */
+  private readonly held = new Vector3()
+  /** In the last picture: where he stood, where the view went, and where in it the pointer was. */
   private readonly stood = new Vector3()
   private yaw = 0
   private pitch = 0
-  /** Where in the last picture he aimed. */
   private x = 0
   private y = 0
 
@@ -97,40 +106,57 @@ export class PointerHold {
   ) {}
 
   private get travels(): boolean {
-    const { mode, modeK, mouse } = this.engine.state
-    if (mode === 'ready') return modeK < 1 - ARRIVED || mouse!.x !== 0
-    return mode === 'aim' && modeK > ARRIVED
+    const { mode, modeK } = this.engine.state
+    return mode === 'ready' ? modeK < 1 - ARRIVED : mode === 'aim' && modeK > ARRIVED
+  }
+
+  /** While the camera still is where the last picture was taken. */
+  take(step: number): void {
+    const { mouse, aim, captured, forced, view, mode } = this.engine.state
+    const before = this.holds
+    this.holds = !!mouse && !!captured && !forced && !view && this.travels
+    if (!mouse || !this.holds) return
+    if (!before) this.held.copy(aim)
+    const pushed = mouse.x !== this.x || mouse.y !== this.y
+    if (pushed && this.find()) {
+      _lies.x += mouse.x - this.x
+      _lies.y += mouse.y - this.y
+      this.held.copy(_lies.unproject(this.camera))
+    }
+    if (mode === 'ready') this.lookThere(mouse.x, step)
+  }
+
+  /** Where in the camera's picture it lies, unless it is behind the camera. */
+  private find(): boolean {
+    return Math.abs(_lies.copy(this.held).project(this.camera).z) < 1
   }
 
   /** With the gun lowered, what he aimed at to one side comes into the middle: there the view turns about it. */
-  lookThere(step: number): void {
-    const { state } = this.engine
-    const { mouse } = state
-    if (!mouse || state.forced || !this.travels) return
-    if (state.modeK >= 1 - ARRIVED && Math.abs(mouse.x) < MIDDLE) mouse.x = 0
-    const turn = mouse.x * HALF_VIEW * damp(LOOK_THERE, step)
-    turnView(state, turn, 0)
+  private lookThere(aside: number, step: number): void {
+    const { x, z } = this.held
+    const { camera, stood } = this
+    const far = Math.hypot(x - camera.position.x, z - camera.position.z)
+    // He turns about himself: what is closer to him than to the camera moves less in the picture.
+    const turns = far / Math.max(CLOSE, Math.hypot(x - stood.x, z - stood.z))
+    const turn = aside * HALF_VIEW * turns * damp(LOOK_THERE, step)
+    turnView(this.engine.state, turn, 0)
     this.yaw -= turn
   }
 
   /** Once the camera is where this frame shows it. */
-  update(): void {
-    const { state } = this.engine
-    const { mouse, camYaw, pitch } = state
-    const { position } = state.dada!.root
+  keep(): void {
+    const { mouse, camYaw, pitch, dada, mode, captured, forced } = this.engine.state
+    const { position } = dada!.root
     if (!mouse) return
-    if (state.captured && !state.forced && !state.view && this.travels) {
+    if (this.holds) {
       // It has gone along with him, and turned with the hand.
       _axis.set(Math.cos(camYaw), 0, -Math.sin(camYaw))
-      _lies.subVectors(state.aim, this.stood).sub(EDGE_PITCH.pivot)
+      _lies.subVectors(this.held, this.stood).sub(EDGE_PITCH.pivot)
       _lies.applyAxisAngle(UP, angleDelta(this.yaw, camYaw)).applyAxisAngle(_axis, this.pitch - pitch)
-      this.camera.updateMatrixWorld()
-      _lies.add(EDGE_PITCH.pivot).add(position).project(this.camera)
-      if (_lies.z < 1) {
-        mouse.x = clamp(mouse.x + _lies.x - this.x, -1, 1)
-        mouse.y = clamp(mouse.y + _lies.y - this.y, -1, 1)
-      } else mouse.x = 0
-    }
+      this.held.copy(_lies).add(EDGE_PITCH.pivot).add(position)
+      if (this.find()) mouse.set(clamp(_lies.x, -1, 1), clamp(_lies.y, -1, 1))
+      else mouse.x = 0
+    } else if (mode === 'ready' && captured && !forced) mouse.x = 0
     this.stood.copy(position)
     this.yaw = camYaw
     this.pitch = pitch

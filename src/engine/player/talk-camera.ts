@@ -33,7 +33,8 @@ export class TalkCamera {
   update(step: number, eyes: Vector3): void {
     const { state, vp } = this.engine
     const { camera } = vp
-    const other = state.talk ?? null
+    // Whoever aims keeps his eyes on the aim.
+    const other = (state.mode !== 'aim' && state.talk) || null
     if (other !== this.other) this.leave(other)
     if (!this.aside && this.t >= 1) {
       keep(camera, this.shown)
@@ -52,7 +53,10 @@ export class TalkCamera {
     camera.quaternion.slerp(this.from.turn, back)
     camera.fov = lerp(camera.fov, this.from.fov, back)
     camera.updateProjectionMatrix()
-    if (this.aside || this.t < 1) state.fpK = 0
+    if (this.aside || this.t < 1) {
+      state.fpK = 0
+      state.unseen = false
+    }
     keep(camera, this.shown)
   }
 

@@ -43,7 +43,7 @@ function partie() {
     shots: 0,
     scope: 0,
     camYaw: 0,
-    push: new Vector2(),
+    mouse: new Vector2(),
     time: 0,
     keys: new Set<string>(),
     rig: { yaw: 0 },
@@ -207,6 +207,16 @@ describe('a pad', () => {
     tenir('bas', 0)
     presser('bas', 'bas', 'haut', 'a')
     expect(await choix).toBe(4)
+  })
+
+  it('turns the view no further once a text has opened', () => {
+    const { pad, passer, state, ui } = avecManette()
+    pad.axes.splice(2, 2, 1, 1)
+    passer(0.5)
+    expect(state.mouse.x).toBeGreaterThan(0.5)
+    void ui.texte('…')
+    passer()
+    expect([state.mouse.x < 0.1, state.mouse.y >= -0.6]).toEqual([true, true])
   })
 
   it('pauses the game when it is pulled out, and lets go of all that it held', () => {

@@ -2,7 +2,7 @@
 import { Vector2 } from 'three'
 import { angleDelta, damp } from '../../shared/maths'
 import type { Jeu } from '../types'
-import { arme, aSec, BOUTON, clic, Lutte, pointer, prete, touche, tourner } from './doublure'
+import { arme, aSec, BOUTON, clic, Lutte, lacherPointeur, pointer, prete, touche, tourner } from './doublure'
 import { PAD_TUNING, type Prise, type Stick } from './manette-lecture'
 
 /** Strong motor, weak motor, milliseconds. */
@@ -37,6 +37,7 @@ export class ManetteEnJeu {
   }
 
   lacher(): void {
+    lacherPointeur(this.jeu.P)
     this.jeu.P.state.manche = null
     this.courir(false)
     this.recentre = false

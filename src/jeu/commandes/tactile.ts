@@ -1,4 +1,5 @@
 // The game on a touch screen: a joystick on the left, a field to drag the view on the right, and round buttons.
+import { Vector2 } from 'three'
 import type { HeldKey } from '../../engine/types'
 import { bindTranslatedText, markForTranslation, translate } from '../etat/langue'
 import { coarsePointer } from '../etat/options'
@@ -31,6 +32,8 @@ export class TouchControls {
 
   constructor(private readonly jeu: Jeu) {
     const { P } = jeu
+    // Without a pointer, his first draw would turn the view to where his body faces.
+    P.state.mouse ??= new Vector2()
     this.glisser()
     this.joystick()
     this.bouton('tir', markForTranslation('Tir'), () => this.tir())

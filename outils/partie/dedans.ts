@@ -1,0 +1,159 @@
+// Indoors, in the built game and with the browser's own mouse: somebody walks through the manor and turns away from what
+// he runs into, and Dada is to be seen. Then he aims to a side where it is narrow, lowers the gun, and the view rests.
+import { pointInPolygon } from '../../src/shared/maths'
+import { rngOf } from '../../src/shared/random'
+import type { MapDocument } from '../../src/world/types'
+import { cartesDuJeu, deType } from '../recit/cartes'
+import type { Noter } from './epreuves'
+import type { Salle } from './salle'
+import { type Joueur, jouer } from './souris'
+
+const CARTE = 'int-ashford-manor'
+const ETAGES = ['b1', 'f0', 'f1']
+/** Seconds at each of so many places of a storey, and between two looks at where he gets to. */
+const MARCHE = { lieux: 6, duree: 10, regard: 0.5 }
+/** Metres in that time below which something stands in his way; pixels by which he then turns, and by which he strolls. */
+const VIRAGE = { bute: 0.35, demiTour: 320, flane: 60 }
+/**
+ * Share of the time in which a wall behind him may leave him out of the picture; metres above his feet at which the camera
+ * hangs in the next storey.
+ */
+const VU = { absent: 0.12, haut: 3.2 }
+/** Narrow places of a storey, with a wall so many metres behind him; pixels to the side, and seconds until all is still. */
+const VISEE = { lieux: 12, mur: 1.2, cote: 300, repos: 1.2 }
+
+interface Lieu {
+  etage: string
+  x: number
+  z: number
+  cap: number
+}
+
+/** Draws places anywhere in the rooms: whoever is put into a thing comes out beside it. */
+function lieuxDe(carte: MapDocument, etage: string, graine: string): () => Lieu {
+  const tirer = rngOf(`${graine}:${etage}`)
+  const pieces = deType(carte, 'room').filter(piece => piece.floor === etage)
+  return () => {
+    for (;;) {
+      const [x, z] = carte.size.map(cote => cote * tirer())
+      if (pieces.some(({ pts }) => pointInPolygon(pts!, x, z)))
+        return { etage, x, z, cap: 2 * Math.PI * tirer() }
+    }
+  }
+}
+
+async function poser(lui: Joueur, lieu: Lieu): Promise<void> {
+  await lui.page.evaluate(({ etage, x, z, cap }) => {
+    const { world, dada, state } = globalThis.__player!
+    world!.floor = etage
+    dada!.root.position.set(x, world!.ground(x, z), z)
+    state.rig!.yaw = state.camYaw = state.explore.yaw = cap
+    state.vel.set(0, 0, 0)
+  }, lieu)
+  await lui.passer(0.3)
+}
+
+/** A letter for each frame: `a` while he is left out of it, `p` when the camera has lost him, else `.`; and his way. */
+function regarder(lui: Joueur): Promise<{ film: string; metres: number }> {
+  return lui.page.evaluate(
+    async ({ regard, haut }) => {
+      const { state, dada, vp } = globalThis.__player!
+      const { camera } = vp
+      const ici = dada!.root.position
+      const depart = ici.clone()
+      const point = ici.clone()
+      const dansLImage = (nom: string) => {
+        const { x, y, z } = point.setFromMatrixPosition(dada!.bones[nom].matrixWorld).project(camera)
+        return z < 1 && Math.abs(x) < 1 && Math.abs(y) < 1
+      }
+      let film = ''
+      await __pilote.jusqua(() => {
+        const la = camera.position.y < ici.y + haut && ['head', 'spine', 'hips'].some(dansLImage)
+        film += state.fpK === 1 || state.unseen ? 'a' : la ? '.' : 'p'
+      }, regard)
+      return { film, metres: ici.distanceTo(depart) }
+    },
+    { ...MARCHE, ...VU },
+  )
+}
+
+/** With a finger on W and a hand on the mouse. */
+async function flaner(lui: Joueur, lieu: Lieu, tirer: () => number): Promise<string> {
+  await poser(lui, lieu)
+  let [tout, cote] = ['', 1]
+  await lui.tenant(['KeyW'], async () => {
+    for (let t = 0; t < MARCHE.duree; t += MARCHE.regard) {
+      const { film, metres } = await regarder(lui)
+      tout += film
+      const bute = metres < VIRAGE.bute
+      if (!bute) cote = tirer() < 0.5 ? -1 : 1
+      await lui.pousser(bute ? cote * VIRAGE.demiTour : (2 * tirer() - 1) * VIRAGE.flane)
+    }
+  })
+  return tout
+}
+
+/** Metres from his head to what stands behind him. */
+function dosAuMur(lui: Joueur): Promise<number> {
+  return lui.page.evaluate(() => {
+    const { world, dada, state } = globalThis.__player!
+    const tete = dada!.root.position.clone()
+    tete.y += 1.6
+    const derriere = tete.clone()
+    derriere.x -= 3 * Math.sin(state.camYaw)
+    derriere.z -= 3 * Math.cos(state.camYaw)
+    return world!.blockCamera(tete, derriere) ?? 3
+  })
+}
+
+const ou = ({ etage, x, z }: Lieu) => `${etage} ${x.toFixed(1)},${z.toFixed(1)}`
+
+async function seVoirMarcher(lui: Joueur, carte: MapDocument, noter: Noter): Promise<void> {
+  let film = ''
+  const perdu: string[] = []
+  for (const etage of ETAGES) {
+    const tirer = rngOf(`main:${etage}`)
+    const choisir = lieuxDe(carte, etage, 'marche')
+    for (let i = 0; i < MARCHE.lieux; i++) {
+      const lieu = choisir()
+      const vu = await flaner(lui, lieu, tirer)
+      if (vu.includes('p')) perdu.push(ou(lieu))
+      film += `${vu} `
+    }
+  }
+  const part = (film.split('a').length - 1) / film.length
+  const detail = `left out for ${(100 * part).toFixed(1)} %`
+  noter('indoors: Dada in sight', part < VU.absent && !perdu.length, [detail, ...perdu].join(', lost after '))
+}
+
+async function baisserLArme(lui: Joueur, carte: MapDocument, noter: Noter): Promise<void> {
+  await lui.page.keyboard.press('Digit1')
+  await lui.passer(2)
+  const tournent: string[] = []
+  for (const etage of ETAGES) {
+    const choisir = lieuxDe(carte, etage, 'visee')
+    for (let essais = 0; essais < VISEE.lieux; ) {
+      const lieu = choisir()
+      await poser(lui, lieu)
+      if ((await dosAuMur(lui)) > VISEE.mur) continue
+      const cote = essais % 2 ? VISEE.cote : -VISEE.cote
+      await lui.enVisant(() => lui.pousser(cote))
+      await lui.passer(VISEE.repos)
+      const reste = await lui.tourne(0.5)
+      if (reste > 0.01) tournent.push(`${ou(lieu)} by ${reste.toFixed(2)}`)
+      essais++
+    }
+  }
+  noter('indoors: with the gun lowered, the view rests', !tournent.length, tournent.join('; '))
+}
+
+export async function marcherDedans(salle: Salle, noter: Noter): Promise<void> {
+  const carte = cartesDuJeu().get(CARTE)!
+  await jouer(salle, 'clavier', `player.html?carte=${CARTE}`, async lui => {
+    await lui.cliquer()
+    await lui.page.keyboard.press('KeyE')
+    await lui.passer(1)
+    await seVoirMarcher(lui, carte, noter)
+    await baisserLArme(lui, carte, noter)
+  })
+}
