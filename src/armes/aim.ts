@@ -3,12 +3,18 @@
 
 import { type Bone, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import type { Character, Side } from '../characters/types'
-import { angleDelta, clamp, lerp } from '../shared/maths'
+import { angleDelta, clamp, lerp, ramp, saturate } from '../shared/maths'
 import { UP } from '../shared/space'
 import type { BySide, HandFrame, HandHold, HeldLongGun, HeldPistol, LongPose } from './types'
 
 /** Largest angle between the body's heading and the aim. */
 const AIM_CONE = 1.75
+/**
+ * What lies at his feet: within `near` metres of him and no higher than `high`, and `fade` metres farther out not at all.
+ * His arms aim at least so far `ahead` of him, and only the barrel points there: on the line from his eye they would fold
+ * into his body. A long gun goes forward by a share of what is missing.
+ */
+const AT_FEET = { near: 0.4, high: 0.5, fade: 0.4, ahead: 0.35, reach: 0.25 }
 /** Aim to either side that needs no turn of the body. */
 const TURN_FREE = 0.35
 const TURN_RATE = 2.2
@@ -183,6 +189,7 @@ const _droite = new Vector3()
 const _arriere = new Vector3()
 const _ligne = new Vector3()
 const _versCible = new Vector3()
+const _versPieds = new Vector3()
 const _t = new Vector3()
 const _main = new Vector3()
 const _pole = new Vector3()
@@ -231,8 +238,16 @@ export class AimRig {
     this.shoulderY = c.rig.J.shoulder_R.y
   }
 
-  /** The target, or where it would stand at the edge of what the body can aim at. Good until the next call. */
+  /** The target, or where it would have to be for the body to aim at it. Good until the next call. */
   cone(target: Vector3): Vector3 {
+    const edge = this.edge(target)
+    const down = this.atFeet(target)
+    if (!down) return edge
+    _w.set(Math.sin(this.yaw), 0, Math.cos(this.yaw)).multiplyScalar(this.missing(target)).add(target)
+    return this.bord.lerpVectors(edge, _w, down)
+  }
+
+  private edge(target: Vector3): Vector3 {
     const { position } = this.c.root
     const dx = target.x - position.x
     const dz = target.z - position.z
@@ -241,6 +256,21 @@ export class AimRig {
     const heading = this.yaw + Math.sign(rel) * AIM_CONE
     const far = Math.hypot(dx, dz)
     return this.bord.set(position.x + Math.sin(heading) * far, target.y, position.z + Math.cos(heading) * far)
+  }
+
+  /** Metres that a target lacks to lie far enough ahead of him. */
+  private missing({ x, z }: Vector3): number {
+    const { position } = this.c.root
+    const ahead = (x - position.x) * Math.sin(this.yaw) + (z - position.z) * Math.cos(this.yaw)
+    return Math.max(0, AT_FEET.ahead - ahead)
+  }
+
+  /** From 0 to 1. */
+  private atFeet(target: Vector3): number {
+    if (!this.missing(target)) return 0
+    const { x, y, z } = _w.subVectors(target, this.c.root.position)
+    const within = (way: number, most: number) => 1 - saturate((way - most) / AT_FEET.fade)
+    return ramp(within(Math.hypot(x, z), AT_FEET.near) * within(y, AT_FEET.high))
   }
 
   /** Turns the body: after the target, or at `rate` times its full speed. Answers where the aim lies then. */
@@ -312,9 +342,12 @@ export class AimRig {
     _pole.copy(DOWN).addScaledVector(_droite, 0.35)
     _r.copy(root.quaternion).invert()
     _versCible.copy(_ligne)
+    const down = this.atFeet(aim)
+    _versPieds.copy(_ligne)
     // The barrel's axis lies above the grip: each pass turns it a little closer to the target.
     for (let pass = 0; pass < 3; pass++) {
       gunLook(_versCible, gunQ)
+      if (down) gunQ.premultiply(_tour.setFromUnitVectors(_versCible, _versPieds))
       _h.copy(gunQ).multiply(_r)
       _t.copy(_oeil).sub(_w.set(0, pistol.bore, 0).applyQuaternion(gunQ))
       _t.sub(_w.copy(root.position).applyQuaternion(_h)).sub(_epaule)
@@ -323,7 +356,13 @@ export class AimRig {
       _t.add(_epaule).addScaledVector(_ligne, a)
       solveArm(this.R, _t, _pole, _h, _main)
       gunPos.copy(root.position).applyQuaternion(_h).add(_main)
-      _versCible.copy(_cible).sub(_w.copy(pistol.muzzle).applyQuaternion(gunQ).add(gunPos)).normalize()
+      _w.copy(pistol.muzzle).applyQuaternion(gunQ).add(gunPos)
+      _versCible.subVectors(_cible, _w).normalize()
+      _versPieds
+        .subVectors(aim, _w)
+        .normalize()
+        .lerp(_versCible, 1 - down)
+        .normalize()
     }
     if (kick > 0) {
       gunQ.multiply(_tour.setFromAxisAngle(AXE_X, -PISTOL_KICK.rise * kick))
@@ -397,6 +436,7 @@ export class AimRig {
     _y.copy(_ligne).multiplyScalar(drop).addScaledVector(_t, level)
     const { q, p, poleR, poleL } = this.long
     basis(_x, _y, _z, q)
+    this.tilt(gun, aim, q)
     let back = 0
     if (kick > 0 || pump > 0) {
       q.multiply(_tour.setFromAxisAngle(AXE_X, -(K.rise * kick + LONG.pump.dip * pump)))
@@ -410,6 +450,23 @@ export class AimRig {
     poleR.addScaledVector(_arriere, 0.6 * (1 - sh))
     poleL.copy(DOWN).addScaledVector(_droite, -0.5)
     return this.long
+  }
+
+  /** What lies at his feet a long gun meets only when the butt leaves the shoulder, and the hands go forward. */
+  private tilt(gun: HeldLongGun, target: Vector3, q: Quaternion): void {
+    const down = this.atFeet(target)
+    if (!down) return
+    const ahead = AT_FEET.reach * this.missing(target)
+    _main.copy(_crosse).sub(_w.copy(gun.butt).applyQuaternion(q))
+    _main.addScaledVector(_w.set(Math.sin(this.yaw), 0, Math.cos(this.yaw)), ahead)
+    _h.copy(q)
+    for (let pass = 0; pass < 3; pass++) {
+      _w.set(0, gun.muzzle.y, 0).applyQuaternion(_h).add(_main)
+      _versPieds.subVectors(target, _w).normalize()
+      _h.premultiply(_tour.setFromUnitVectors(_z.set(0, 0, 1).applyQuaternion(_h), _versPieds))
+    }
+    q.slerp(_h, down)
+    _crosse.lerp(_w.copy(gun.butt).applyQuaternion(_h).add(_main), down)
   }
 
   /**

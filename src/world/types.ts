@@ -821,7 +821,7 @@ export interface CollisionGrid {
   circle(x: number, z: number, r: number, floor?: string): void
   outline(pts: readonly Point2[], half?: number, floor?: string): void
   fits(x: number, z: number, r: number, floor?: string, ignored?: string | null): boolean
-  free(p: { x: number; z: number }, r: number, floor?: string, ignored?: string | null): boolean
+  free(p: { x: number; z: number }, r: number, floor?: string, ignored?: string | null, far?: number): boolean
   resolve<P extends { x: number; z: number }>(p: P, r: number, floor?: string, ignored?: string | null): P
   cast(ax: number, az: number, bx: number, bz: number, floor?: string): number
 }

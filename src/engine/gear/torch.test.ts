@@ -110,6 +110,31 @@ it('comes from the chest into the left hand, lights there, and shines where he a
   expect([torch.lit, torch.s, torch.light.intensity]).toEqual([false, 0, 0])
 })
 
+it.each([
+  ['before', 0, 0.15],
+  ['on', 0.05, 0],
+  ['beside', -0.45, -0.05],
+  ['behind', 0.1, -0.2],
+])('what crawls %s his feet he aims at with both arms before him', (_where, x, z) => {
+  const { torch, state, dada, until, run } = equipped()
+  torch.toggle()
+  until(() => torch.posed)
+  for (const weapon of ['pistol', 'shotgun']) {
+    state.want = weapon
+    until(() => state.weapon === weapon && state.draw === 1 && torch.posed)
+    state.aim.set(x, 0.2, z)
+    run(0.1)
+    const gun = state.guns[weapon]
+    const way = state.aim.clone().sub(gun.world(gun.muzzle, new Vector3()))
+    expect(way.cross(gun.axis(new Vector3())).length(), weapon).toBeLessThan(0.1)
+    for (const side of ['L', 'R']) {
+      const hand = dada.bones[`hand.${side}`]
+      expect(dada.root.worldToLocal(hand.getWorldPosition(new Vector3())).z, weapon).toBeGreaterThan(0.05)
+      expect(hand.quaternion.angleTo(new Quaternion()), weapon).toBeLessThan(2.3)
+    }
+  }
+})
+
 it('waits on the chest while a long gun is drawn or shouldered', () => {
   const { torch, state, notes, until, run } = equipped()
   torch.toggle()

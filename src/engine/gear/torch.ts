@@ -37,6 +37,9 @@ const WARM_UP = 0.05
 const TORCH_BOUNCE: Bounce = { up: 0.3, along: 0.6, spin: 0.5, still: 0.4 }
 const ARM = ['upperarm.L', 'forearm.L', 'hand.L'] as const
 
+/** How far down he points it when its side begins to keep to him. */
+const STEEP = 0.9
+
 type Hold = { at: T.Triple; pole: T.Triple }
 
 const AHEAD = new Vector3(0, 0, 1)
@@ -240,7 +243,10 @@ export class Flashlight implements T.Flashlight {
   private fromShoulder({ at, pole }: Hold, aim: Vector3, out: ArmFrame) {
     const shoulder = _from.setFromMatrixPosition(this.state.dada!.bones['upperarm.L'].matrixWorld)
     out.pos.set(-at[0], -at[1], at[2]).applyQuaternion(_spine.quat).add(shoulder)
-    look(_way.subVectors(aim, out.pos), DOWN, out.quat)
+    _way.subVectors(aim, out.pos).normalize()
+    // Straight down it has no upper side, and his wrist would turn over.
+    _up.set(0, 0, -saturate((-_way.y - STEEP) / (1 - STEEP))).applyQuaternion(_spine.quat)
+    look(_way, _up.add(DOWN), out.quat)
     out.pole.set(...pole).applyQuaternion(_spine.quat)
     return out
   }

@@ -38,3 +38,24 @@ test('what is too narrow for Dada holds him nowhere: he stays before it, and goe
   run(-1)
   expect(dada.x).toBe(0.5)
 })
+
+test('between two low fences that stand closer than he is wide nothing carries him off', () => {
+  const world = buildInterior({ ...newMap('interieur', { id: 'clos', size: [20, 20] }), items: [] })
+  world.obstacles.seg(0, 10, 12, 10, 0.12, '*', 'saut:a')
+  world.obstacles.seg(0, 10.5, 12, 10.5, 0.12, '*', 'saut:b')
+  const ground = new WorldGround(world, null)
+  const dada = new Vector3(10, 0, 9.5)
+  ground.followed = () => dada
+  ground.collide(dada)
+  const walk = (x: number, z: number, vaulted: string | null) => {
+    const from = dada.clone()
+    ground.collide(dada.set(dada.x + x, 0, dada.z + z), 0.35, vaulted)
+    expect(dada.distanceTo(from)).toBeLessThan(1)
+  }
+  for (let i = 0; i < 7; i++) walk(0, 0.1, 'saut:a')
+  for (let i = 0; i < 5; i++) walk(0, 0, null)
+  expect(dada.x).toBeCloseTo(10)
+  // Along the fences he walks out.
+  for (let i = 0; i < 30; i++) walk(0.1, 0, null)
+  expect([dada.x > 12, world.obstacles.fits(dada.x, dada.z, 0.35)]).toEqual([true, true])
+})

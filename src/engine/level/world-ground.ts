@@ -3,6 +3,7 @@
 import type { Vector3 } from 'three'
 import { clamp, DEGREES } from '../../shared/maths'
 import { inBounds, pointInPolygon } from '../../world/geo'
+import { ASIDE } from '../../world/scene/collision'
 import type { InteriorFloor, MapWorld, StairsRecord } from '../../world/types'
 
 /** A surface this much higher is stepped onto. */
@@ -126,7 +127,7 @@ export class WorldGround {
       if (through || (squeezed && sameFloor && obstacles.fits(last.x, last.z, radius, floor, tag))) {
         point.x = last.x
         point.z = last.z
-      } else if (squeezed) obstacles.free(point, radius, floor, tag)
+      } else if (squeezed) obstacles.free(point, radius, floor, tag, ASIDE)
     }
     last.x = point.x
     last.z = point.z

@@ -83,6 +83,24 @@ test.each<[string, Point2[][], boolean, 'x' | 'z', number, number]>([
   expect(grid.resolve({ ...p }, RADIUS)).toEqual(p)
 })
 
+test('whom a fence pushes into what stands close to it is not carried round that', () => {
+  const grid = new CollisionGrid()
+  grid.outline(box(0, 5, 1.1, 15), 0.02)
+  grid.seg(1.5, 0, 1.5, 20, 0.12)
+  const p = grid.resolve({ x: 1.42, z: 10 }, RADIUS)
+  expect(Math.hypot(p.x - 1.42, p.z - 10)).toBeLessThan(1)
+  expect(p.x).toBeGreaterThan(1.1)
+  expect(grid.resolve({ ...p }, RADIUS)).toEqual(p)
+})
+
+test('looks for room no farther than it is told', () => {
+  const grid = new CollisionGrid()
+  for (const z of [10, 10.5]) grid.seg(0, z, 12, z, 0.1)
+  const p = { x: 10, z: 10.25 }
+  expect([grid.free(p, RADIUS, '*', null, 1), p.x]).toEqual([false, 10])
+  expect([grid.free(p, RADIUS), p.x > 12]).toEqual([true, true])
+})
+
 test('sight stops at walls that block the camera, not at others nor along them', () => {
   const grid = new CollisionGrid()
   grid.seg(0, 2, 20, 2, 0.1, 'f0', null, true)

@@ -11,12 +11,14 @@ import type {
   ColliderSegment,
   Point2,
 } from '../types'
-import { WayOut } from './way-out'
+import { FAR, WayOut } from './way-out'
 
 const CELL = 4
 const PASSES = 3
 /** How far outside a solid box one lands who got into it. */
 const CLEARANCE = 0.01
+/** Metres by which one is put aside at most who came there on foot. Who finds no room so near walks or vaults on. */
+export const ASIDE = 0.9
 
 /** Metres by which one may be squeezed and still fits: what three passes leave between two walls. */
 const SQUEEZE = 0.002
@@ -125,9 +127,18 @@ export class CollisionGrid {
     return true
   }
 
-  /** Puts `p` where there is room, the nearest way that doesn't lead through a wall. False when there is none. */
-  free(p: { x: number; z: number }, r: number, floor = '*', ignored: string | null = null): boolean {
-    return this.wayOut.take(p, r, floor, ignored)
+  /**
+   * Puts `p` where there is room, the nearest way that doesn't lead through a wall. False when there is none within
+   * `far` metres.
+   */
+  free(
+    p: { x: number; z: number },
+    r: number,
+    floor = '*',
+    ignored: string | null = null,
+    far = FAR,
+  ): boolean {
+    return this.wayOut.take(p, r, floor, ignored, far)
   }
 
   /** Whether a wall, a fence or a trunk lies between a and b. */
@@ -146,7 +157,10 @@ export class CollisionGrid {
     ignored: string | null = null,
   ): P {
     const { x, z } = p
+    _start.x = x
+    _start.z = z
     let shutIn = false
+    let thing: ColliderOutline | null = null
     for (let pass = 0; pass < PASSES; pass++) {
       const round = ++this.round
       let moved = false
@@ -162,18 +176,25 @@ export class CollisionGrid {
             entry.round = round
             const { record } = entry
             if (record.off || !onFloor(record.floor, floor)) continue
-            shutIn ||= 'pts' in record && inOutline(p, record)
+            if ('pts' in record && inOutline(p, record)) {
+              thing = record
+              shutIn ||= inOutline(_start, record)
+            }
             moved = push(p, r, record, ignored) || moved
           }
         }
       }
       if (!moved) break
     }
-    if (!shutIn) return p
+    if (!thing) return p
     const pushed = { x: p.x, z: p.z }
     p.x = x
     p.z = z
-    return this.free(p, r, floor, ignored) ? p : Object.assign(p, pushed)
+    // a fence may have pushed him into what stands close behind it
+    if (this.free(p, r, floor, ignored, shutIn ? FAR : ASIDE)) return p
+    Object.assign(p, pushed)
+    if (inOutline(p, thing)) leaveOutline(p, r, thing)
+    return p
   }
 
   /** How far one sees from a to b, 0 to 1, before the first wall that blocks the camera. */
@@ -276,6 +297,7 @@ export function colliderBounds(collider: SolidCollider): Bounds {
 }
 
 const _spot = { x: 0, z: 0 }
+const _start = { x: 0, z: 0 }
 
 /** Out of one collider; whether that moved the point. */
 function push(p: { x: number; z: number }, r: number, record: Collider, ignored: string | null): boolean {

@@ -4,7 +4,7 @@ import type { CollisionGrid } from './collision'
 
 /** Metres between two places that are tried, and as far as one looks. */
 const STEP = 0.1
-const FAR = 3
+export const FAR = 3
 /** So many places that hang together lead on; fewer are a pocket between things. */
 const POCKET = 100
 
@@ -28,12 +28,13 @@ export class WayOut {
 
   constructor(private readonly grid: CollisionGrid) {}
 
-  take(p: { x: number; z: number }, r: number, floor: string, ignored: string | null): boolean {
+  take(p: { x: number; z: number }, r: number, floor: string, ignored: string | null, far: number): boolean {
     Object.assign(this, { x: p.x, z: p.z, r, floor, ignored })
     _nearestFirst ??= sorted()
     _known.fill(UNKNOWN)
     let pocket = -1
     for (const place of _nearestFirst) {
+      if (Math.hypot(this.xOf(place) - this.x, this.zOf(place) - this.z) > far) break
       if (_known[place] !== UNKNOWN || !this.fits(place) || this.isBehindWall(place)) continue
       if (this.leadsOn(place)) {
         this.put(p, place)
