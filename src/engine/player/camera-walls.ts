@@ -25,8 +25,11 @@ const WALL = { from: 1.6, gap: 0.25, least: 0.05, floor: 0.3, beside: 0.65, post
 const STAIRS = { over: 0.4, side: 0.5, high: 2.6, look: 0.2, slab: 0.3 }
 /** Metres above his feet from which a house's floor is the next storey's: behind a wall there may be no other. */
 const NEXT_STOREY = 2.6
-/** With less of its way than `room` left to it, it looks past his shoulder and not at his neck. */
-const CRAMPED = { room: 0.55, aside: 0.34, up: 0.08, gap: 0.2, rate: 6 }
+/**
+ * With less of its way than `room` left to it, it looks past his shoulder, and from `whole` on quite: his back would hide
+ * what he points at.
+ */
+const CRAMPED = { room: 0.65, whole: 0.4, aside: 0.34, up: 0.08, gap: 0.2, rate: 6 }
 /** Metres that it keeps from what hangs over its way, and how quickly. */
 const LINTEL = { gap: 0.3, rate: 8 }
 /** Metres that it keeps from what stands beside it, and how quickly. */
@@ -77,7 +80,7 @@ export class CameraWalls {
     else this.room += (room - this.room) * damp(post ? WALL.post : WALL.out, step)
     if (this.room < 0.999) position.lerpVectors(head, position, this.room)
 
-    const cramped = saturate(1 - this.room / CRAMPED.room)
+    const cramped = saturate((CRAMPED.room - this.room) / (CRAMPED.room - CRAMPED.whole))
     side.set(1, 0, 0).applyQuaternion(quaternion)
     this.aside += (cramped * CRAMPED.aside - this.aside) * (cut ? 1 : damp(CRAMPED.rate, step))
     if (this.aside > 0.01) {
