@@ -102,6 +102,9 @@ function proposer(jeu: Jeu): void {
   const { act } = jeu.P.moves
   if (jeu.busy || act?.kind === 'geste') jeu.occupeT = jeu.p.temps
   jeu.target = jeu.busy || act ? null : jeu.near()
-  jeu.ui.prompt(jeu.target?.prompt ?? null)
+  const prompt = jeu.target?.prompt ?? null
+  // Over the gun nothing is said of what can't be done, unless he must run from it.
+  const muet = prompt?.non && jeu.P.state.mode === 'aim' && !jeu.charged
+  jeu.ui.prompt(muet ? null : prompt)
   if (jeu.target?.auto) jeu.run(jeu.target)
 }

@@ -1,7 +1,17 @@
-import { BoxGeometry, Group, Mesh, MeshBasicMaterial, Ray, Vector3 } from 'three'
+import {
+  BoxGeometry,
+  Float32BufferAttribute,
+  Group,
+  Mesh,
+  MeshBasicMaterial,
+  Ray,
+  Raycaster,
+  Vector3,
+} from 'three'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { makeMannequin } from '../../wounds/dev/mannequin'
 import type { ShootMode } from '../../wounds/types'
+import { GONE, GONE_FROM } from '../render/see-through-cut'
 import type { BulletHoles, CivilianRecord, MonsterRecord, Shootable, WorldRuntime } from '../types'
 import { Targets } from './targets'
 
@@ -105,6 +115,56 @@ it('passes through the leaves round him, and is caught by those farther off', ()
   expect(targets.along(muzzle, FORWARD, 0.5)!.distance).toBeCloseTo(3.9)
   const who = stand(3)
   expect(targets.shoot(muzzle, FORWARD, { back: 0.5 }).owner).toBe(who)
+})
+
+interface InDoorway {
+  x: number
+  z?: number
+  from?: number
+  wall?: boolean
+  faded?: boolean
+  open?: boolean
+}
+
+it.each<[string, InDoorway, boolean]>([
+  ['in an open leaf', { x: 0.25 }, true],
+  ['in it, but behind a wall', { x: 0.25, wall: true }, false],
+  ['behind it', { x: 0.6 }, false],
+  ['behind it once it has faded before the lens', { x: 0.6, faded: true }, true],
+  ['past its edge', { x: 0.25, z: 2.6, from: -0.08 }, false],
+  ['behind one that is shut', { x: 0.25, open: false }, false],
+])('who stands %s', (_, { x, z = 1, from = -1, wall = false, faded = false, open = true }, met) => {
+  const box = (w: number, d: number) => new Mesh(new BoxGeometry(w, 2, d), new MeshBasicMaterial())
+  // It hangs along z, from 0.5 to 1.5.
+  const leaf = box(1, 0.04)
+  leaf.geometry.translate(0.5, 1, 0)
+  leaf.geometry.setAttribute(GONE, new Float32BufferAttribute(Array(24).fill(faded ? GONE_FROM + 1 : 0), 1))
+  const pivot = new Group().add(new Group().add(leaf))
+  pivot.position.z = 0.5
+  pivot.rotation.y = -Math.PI / 2
+  const between = box(0.01, 1)
+  between.position.set(0.05, 1, 1)
+  for (const thing of [pivot, between]) thing.updateMatrixWorld(true)
+  const things = wall ? [leaf, between] : [leaf]
+  const caster = new Raycaster()
+  const battants = [{ w: 1, leaves: [{ pivot, th0: open ? 0 : pivot.rotation.y, sd: 1 }] }]
+  world = {
+    W: { battants },
+    cast(ray: Ray, far: number) {
+      caster.ray.copy(ray)
+      caster.far = far
+      const [hit] = caster.intersectObjects(things, false)
+      return hit ? { ...hit, normal: FORWARD, surface: 'bois' } : null
+    },
+  } as unknown as WorldRuntime
+  const who = stand(z)
+  who.c.root.position.x = x
+  who.c.root.rotation.y = -Math.PI / 2
+  who.c.root.updateMatrixWorld(true)
+  const muzzle = new Vector3(from, 1.25, 1)
+  const way = new Vector3(x, 1.25, z).sub(muzzle).normalize()
+  expect(targets.along(muzzle, way)?.kind).toBe(met ? 'cible' : 'décor')
+  expect(targets.shoot(muzzle, way, { back: 0.2 }).owner === who).toBe(met)
 })
 
 it('finds the nearest of bodies, hats, backstop and world', () => {

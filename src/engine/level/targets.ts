@@ -1,7 +1,9 @@
 // What a ray of the game meets first: a body as it is posed now, a piece of one, a hat on the ground, the backstop, or
 // the world. The laser, the mouse and every shot ask here, and a shot goes from here into the body that it hits.
-import { type Object3D, Ray, Raycaster, type SkinnedMesh, Vector3 } from 'three'
+import { type Mesh, type Object3D, Ray, Raycaster, type SkinnedMesh, Vector3 } from 'three'
+import { distanceToSegment } from '../../shared/maths'
 import type { Calibre, HitReport, ShootMode } from '../../wounds/types'
+import { GONE, GONE_FROM } from '../render/see-through-cut'
 import type * as T from '../types'
 import { SkinnedRayHit } from './skinned-ray'
 
@@ -9,6 +11,8 @@ import { SkinnedRayHit } from './skinned-ray'
 const REACH = 60
 /** Metres round him on which he aims and shoots through leaves, which aren't in the picture there; and between two of them. */
 export const LEAVES = { past: 2.5, step: 0.05 }
+/** Metres from an open door's leaf within which somebody stands in it. */
+const IN_LEAF = 0.3
 /** What a pellet throws up, beside a bullet. */
 const PELLET = 0.4
 
@@ -28,6 +32,7 @@ export class Targets implements T.Targets {
   private readonly raycaster = new Raycaster()
   private readonly ray = new Ray()
   private readonly beyond = new Ray()
+  private readonly behind = new Ray()
   /** Simple meshes of one cast, with whom they belong to. */
   private readonly meshes: Object3D[] = []
   private readonly owners: (T.Shootable | null)[] = []
@@ -38,7 +43,7 @@ export class Targets implements T.Targets {
 
   cast(ray: Ray, far = REACH, leaves = 0): T.CastHit | null {
     let hit = this.nearest(ray, far)
-    for (let gone = 0; hit?.surface === 'feuillage' && hit.distance < leaves; ) {
+    for (let gone = 0; hit && isUnseen(hit, leaves); ) {
       gone = hit.distance + LEAVES.step
       hit = this.nearest(this.beyond.copy(ray).recast(gone), far - gone)
       if (hit) hit.distance += gone
@@ -50,7 +55,28 @@ export class Targets implements T.Targets {
     const body = this.castBodies(ray, far)
     const mesh = this.castMeshes(ray, body?.distance ?? far)
     const best = mesh ?? body
-    return this.castGround(ray, best?.distance ?? far) ?? best
+    return this.castCover(ray, best?.distance ?? far, best?.owner) ?? best
+  }
+
+  /** What stands before `who`, if anybody. People walk into open doors: the leaf that he stands in covers nothing of him. */
+  private castCover(ray: Ray, far: number, who?: T.Shootable | null): T.CastHit | null {
+    const hit = this.castGround(ray, far)
+    if (!who || !hit?.object || !this.standsIn(hit.object, who.c.root.position)) return hit
+    const gone = hit.distance + LEAVES.step
+    return this.castCover(this.behind.copy(ray).recast(gone), far - gone, who) && hit
+  }
+
+  private standsIn(wood: Object3D, { x, z }: Vector3): boolean {
+    for (const { w, leaves } of this.options.world()?.W.battants ?? []) {
+      for (const { pivot, th0 } of leaves) {
+        const { position, rotation } = pivot
+        if (rotation.y === th0 || wood.parent?.parent !== pivot) continue
+        const width = w / leaves.length
+        const [u, v] = [width * Math.cos(rotation.y), -width * Math.sin(rotation.y)]
+        return distanceToSegment(x, z, position.x, position.z, position.x + u, position.z + v) < IN_LEAF
+      }
+    }
+    return false
   }
 
   along(muzzle: Vector3, direction: Vector3, back = 0): T.CastHit | null {
@@ -196,6 +222,13 @@ export class Targets implements T.Targets {
     if (!skin) this.skins.set(mesh, (skin = new SkinnedRayHit()))
     return skin
   }
+}
+
+/** Left out of the picture, it stops nothing that he aims at: leaves round him, and an open door beside the lens. */
+function isUnseen({ surface, distance, object }: T.CastHit, leaves: number): boolean {
+  if (surface === 'feuillage') return distance < leaves
+  const faded = (object as Mesh | undefined)?.geometry.attributes[GONE]
+  return !!faded && faded.array[0] > GONE_FROM
 }
 
 /** A muzzle that reaches into a body, or behind it, would miss it: then the bullet comes from his shoulder. */

@@ -51,7 +51,12 @@ export function devantUnAmi(jeu: Jeu): boolean {
 
 /** One action at a time. */
 export async function run(jeu: Jeu, target: InteractionTarget): Promise<void> {
-  if (jeu.busy || target.prompt?.non) return
+  if (jeu.busy) return
+  if (target.prompt?.non) {
+    // While he aims the prompt doesn't say it.
+    if (jeu.P.state.mode === 'aim') jeu.P.note(target.prompt.texte)
+    return
+  }
   jeu.busy = true
   try {
     const { item, door, npc, lock, trigger } = target

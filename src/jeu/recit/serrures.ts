@@ -1,6 +1,6 @@
 // Dada before a lock: what it asks for, the keys that he puts in place, and the door's swing. Keys are never used up.
 
-import { ramp } from '../../shared/maths'
+import { angleDelta, ramp } from '../../shared/maths'
 import type { Point2 } from '../../world/types'
 import { translate } from '../etat/langue'
 import { hasItem, saveCurrentGame } from '../etat/partie'
@@ -14,6 +14,8 @@ import { tourner } from './verrous'
 
 /** A gate takes this many times as long as a door. */
 const LOURDEUR = 2.2
+/** Radians off the way through a door within which he goes up to it, or looks at it. */
+const VERS_ELLE = 0.9
 
 export const nomDePorte = (name?: string) => translate(name) || translate('Porte')
 
@@ -34,10 +36,20 @@ function cote({ P }: Jeu, lock: LockRecord, direction: Point2): number {
 export function cibleDeSerrure(jeu: Jeu): InteractionTarget | null {
   for (const lock of jeu.locked) {
     if (lock.open || !sonEtage(jeu, lock.d) || !devantDada(jeu, lock.x, lock.z)) continue
-    if (distanceADada(jeu, lock.x, lock.z) <= (lock.reach ?? INTERACTION_RADII.door))
-      return proposer(jeu, lock)
+    if (distanceADada(jeu, lock.x, lock.z) > (lock.reach ?? INTERACTION_RADII.door)) continue
+    const cible = proposer(jeu, lock)
+    if (!cible.prompt?.non || lock.charge || vaVersElle(jeu, lock)) return cible
   }
   return null
+}
+
+/** Said round a corner, its refusal would be taken for that of the open door before him. */
+function vaVersElle(jeu: Jeu, lock: LockRecord): boolean {
+  const { dada, state } = jeu.P
+  const [x, z] = lock.n
+  const cap = cote(jeu, lock, lock.n) > 0 ? Math.atan2(-x, -z) : Math.atan2(x, z)
+  const vers = (yaw: number) => Math.abs(angleDelta(yaw, cap)) < VERS_ELLE
+  return vers(dada.root.rotation.y) || vers(state.camYaw)
 }
 
 function proposer(jeu: Jeu, lock: LockRecord): InteractionTarget {
