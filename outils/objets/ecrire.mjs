@@ -9,10 +9,12 @@ export async function ecrireDepuisLeNavigateur(module, dossier) {
   const [serveur, navigateur] = await Promise.all([servirPages(), lancerNavigateur()])
   try {
     const page = await navigateur.newPage()
-    surveiller(page)
+    const suivi = surveiller(page)
     await page.route(serveur.adresse, route => route.fulfill({ contentType: 'text/html', body: '' }))
     await page.goto(serveur.adresse)
     const fichiers = await page.evaluate(fabriquer, `/@fs/${join(RACINE, module).replace(/^\//, '')}`)
+    if (suivi.erreurs)
+      throw new Error(`nothing is written, for the page had errors. The first: ${suivi.premiere}`)
     const sortie = join(RACINE, 'app/jeu', dossier)
     mkdirSync(sortie, { recursive: true })
     for (const [nom, octets] of fichiers) writeFileSync(join(sortie, nom), octets)

@@ -562,6 +562,7 @@ export async function jouer(
     const lui = new Joueur(page)
     await lui.jusqua(() => globalThis.__jeu?.pret ?? true)
     await partie(lui)
+    if (suivi.erreurs) throw new Error(`the page had errors. The first: ${suivi.premiere}`)
   } finally {
     await fermer()
   }

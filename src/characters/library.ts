@@ -30,10 +30,17 @@ export interface ProjectCharacter {
   dossier: ProjectFolder
 }
 
-/** Every entry that has a sheet with an id; none when the store is empty or damaged. */
+/** What the project has and the browser couldn't store. */
+let unstored: LibraryEntry[] = []
+
 export function listCharacters(): LibraryEntry[] {
-  const entries = readStore()
-  return Array.isArray(entries) ? entries.filter(entry => entry?.spec?.id) : []
+  const entries = storedCharacters()
+  for (const entry of unstored) {
+    const at = entries.findIndex(({ spec }) => spec.id === entry.spec.id)
+    if (at < 0) entries.push(entry)
+    else if (entries[at].savedAt < entry.savedAt) entries[at] = entry
+  }
+  return entries
 }
 
 export function findCharacter(id: string): LibraryEntry | null {
@@ -42,20 +49,27 @@ export function findCharacter(id: string): LibraryEntry | null {
 
 /** True when stored. A new person goes first, a known one keeps his place. */
 export function saveCharacter(spec: CharacterSpec, thumb: string | null): boolean {
-  const entries = listCharacters()
+  const entries = storedCharacters()
   const at = entries.findIndex(entry => entry.spec.id === spec.id)
+  const { projet, fichier } = findCharacter(spec.id) ?? {}
   const savedAt = new Date().toISOString()
-  const entry: LibraryEntry = { spec: structuredClone(spec), thumb, savedAt, local: true }
-  if (at < 0) entries.unshift(entry)
-  else {
-    const { projet, fichier } = entries[at]
-    entries[at] = { ...entry, ...(projet && { projet }), ...(fichier && { fichier }) }
+  const entry: LibraryEntry = {
+    spec: structuredClone(spec),
+    thumb,
+    savedAt,
+    local: true,
+    ...(projet && { projet }),
+    ...(fichier && { fichier }),
   }
+  if (at < 0) entries.unshift(entry)
+  else entries[at] = entry
   return store(entries)
 }
 
 export function deleteCharacter(id: string): boolean {
-  return store(listCharacters().filter(entry => entry.spec.id !== id))
+  const others = ({ spec }: LibraryEntry) => spec.id !== id
+  unstored = unstored.filter(others)
+  return store(storedCharacters().filter(others))
 }
 
 /**
@@ -64,7 +78,7 @@ export function deleteCharacter(id: string): boolean {
  */
 export async function syncProjectCharacters(): Promise<number> {
   const characters = await projectCharacters()
-  const entries = listCharacters()
+  const entries = storedCharacters()
   for (const { spec: sheet, dossier } of characters) {
     const spec = normalizeSpec(sheet)
     const known = entries.find(entry => entry.spec.id === spec.id)
@@ -74,7 +88,9 @@ export async function syncProjectCharacters(): Promise<number> {
       place(entries, { spec, savedAt, projet: dossier, fichier: sheetMark(spec) })
     }
   }
-  return characters.length && store(entries) ? characters.length : 0
+  if (readStore() === undefined) unstored = entries
+  else if (!characters.length || !store(entries)) return 0
+  return characters.length
 }
 
 /** The project's sheet of that id, if somebody has changed it since the library's began. */
@@ -104,19 +120,22 @@ export async function writeProjectCharacter(spec: CharacterSpec): Promise<string
     body: JSON.stringify(spec),
   })
   if (!reply.ok) throw new Error(await reply.text())
-  const entries = listCharacters()
-  const entry = entries.find(known => known.spec.id === spec.id)
-  if (entry) {
-    delete entry.local
+  const known = findCharacter(spec.id)
+  if (known) {
+    const { local, ...entry } = known
     entry.fichier = sheetMark(spec)
-    store(entries)
+    // Had the browser stored it before, it would be there as a local one.
+    if (!local) Object.assign(entry, { spec: structuredClone(spec), savedAt: new Date().toISOString() })
+    const entries = storedCharacters()
+    place(entries, entry)
+    if (!store(entries)) place(unstored, entry)
   }
   return (await reply.json()).file
 }
 
 /** Returns how many sheets are now in the library: 0 when they couldn't be stored. */
 export function importCharacters(sheets: unknown[]): number {
-  const entries = listCharacters()
+  const entries = storedCharacters()
   for (const sheet of sheets) {
     place(entries, { spec: normalizeSpec(sheet), savedAt: new Date().toISOString(), local: true })
   }
@@ -160,10 +179,22 @@ function place(entries: LibraryEntry[], entry: Omit<LibraryEntry, 'thumb'>): voi
   else entries[at] = placed
 }
 
-/** What is stored, or null when it can't be read. */
+/** Every entry that has a sheet with an id; none when the store is empty or damaged. */
+function storedCharacters(): LibraryEntry[] {
+  const entries = readStore()
+  return Array.isArray(entries) ? entries.filter(entry => entry?.spec?.id) : []
+}
+
+/** What is stored: null when that is damaged, undefined where storage is blocked. */
 function readStore(): unknown {
+  let text: string | null
   try {
-    return JSON.parse(localStorage.getItem(STORE) ?? '[]')
+    text = localStorage.getItem(STORE)
+  } catch {
+    return undefined
+  }
+  try {
+    return JSON.parse(text ?? '[]')
   } catch {
     return null
   }

@@ -38,7 +38,7 @@ export async function promptForFields<K extends string>({
       ? el('textarea', { rows: 4, value: brouillons.get(cleDe(key)) ?? value, placeholder })
       : el('input', { value, placeholder }),
   )
-  const { dialogue, reponse } = questionner(
+  const { dialogue, fermer, reponse } = questionner(
     title,
     text,
     ok,
@@ -47,7 +47,7 @@ export async function promptForFields<K extends string>({
   dialogue.onkeydown = evenement => {
     if (evenement.key !== 'Enter' || !(evenement.target instanceof HTMLInputElement)) return
     evenement.preventDefault()
-    dialogue.close('oui')
+    fermer('oui')
   }
   saisies[0]?.focus()
   saisies[0]?.select()
@@ -96,8 +96,13 @@ export async function confirmUnsaved(nom: string, gardee: boolean): Promise<bool
 }
 
 function questionner(titre: string, texte: string | undefined, oui: string, ...controles: Enfant[]) {
-  const annuler = bouton('Annuler', () => dialogue.close())
-  const confirmer = bouton(oui, () => dialogue.close('oui'), { className: 'principal' })
+  const quitte = document.activeElement as HTMLElement | null
+  const fermer = (choix?: 'oui') => {
+    dialogue.close(choix)
+    quitte?.focus({ preventScroll: true })
+  }
+  const annuler = bouton('Annuler', () => fermer())
+  const confirmer = bouton(oui, () => fermer('oui'), { className: 'principal' })
   const pied = el('footer', '', confirmer, annuler)
   const dialogue: HTMLDialogElement = el(
     'dialog',
@@ -113,7 +118,10 @@ function questionner(titre: string, texte: string | undefined, oui: string, ...c
       repondre(dialogue.returnValue === 'oui')
     }
   })
+  dialogue.oncancel = () => fermer()
+  // After a click in the question, browsers would give the field its focus back without its cursor: no key would arrive.
+  quitte?.blur()
   document.body.append(dialogue)
   dialogue.showModal()
-  return { dialogue, annuler, reponse }
+  return { dialogue, annuler, fermer, reponse }
 }

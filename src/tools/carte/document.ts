@@ -2,7 +2,7 @@
 import { checkFrame } from '../../world/check-map'
 import type { MapDocument } from '../../world/types'
 import { chemin, lire } from '../client'
-import { estSaisie } from '../elements'
+import { estSaisie, parId } from '../elements'
 import type { MapVersion } from '../serveur/types'
 import { type Copie, oublierSaCopie, scheduleLocalCopy, suivreCopie, writeLocalCopy } from './copie-locale'
 import { flashMessage } from './dialogues'
@@ -46,8 +46,9 @@ function revenir(depuis: string[], vers: string[]): void {
   vers.push(JSON.stringify(etat.map))
   const premierPas = etat.undo.length === (vers === etat.undo ? 1 : 0)
   if (premierPas && etat.avant) {
-    const { lu, base } = etat
-    Object.assign(etat, etat.avant, { avant: { lu, base } })
+    const { lu, base, serverStamp } = etat
+    // The next poll then sees whose work this leaves out, and says so.
+    Object.assign(etat, etat.avant, { avant: { lu, base, serverStamp }, warnedStamp: null })
   }
   etat.map = JSON.parse(texte)
   etat.dirty = texte !== etat.savedText
@@ -60,6 +61,8 @@ export function markSaved(texte: string, date: number | null, lu: string): void 
   etat.savedText = texte
   etat.serverStamp = date
   etat.lu = lu
+  // Another's version that he can undo to has been replaced knowingly.
+  if (etat.undo.length && etat.avant) Object.assign(etat.avant, { lu, serverStamp: date })
   etat.dirty = JSON.stringify(etat.map) !== texte
   writeLocalCopy()
   annoncer('statut')
@@ -83,6 +86,17 @@ export function noterGeste(): void {
 
 /** Whether another version would change a text under its author's fingers, though nothing may be unsaved. */
 export const estOccupe = (): boolean => saisieEnCours() && performance.now() - dernierGeste < SAISIE
+
+/**
+ * Whether `carte` says something else of the item, or of the map's settings, in whose fields his cursor is: what he
+ * has saved there may be nowhere else by now.
+ */
+export function changeSonChamp(carte: MapDocument): boolean {
+  const sujet = ({ items, terrain, ...reglages }: MapDocument) =>
+    JSON.stringify(items.find(({ id }) => id === etat.sel) ?? reglages)
+  const dansLePanneau = saisieEnCours() && parId('panneau').contains(document.activeElement)
+  return dansLePanneau && sujet(carte) !== sujet(etat.map)
+}
 
 interface Arrivee {
   date?: number | null
@@ -126,8 +140,8 @@ export function prendreCarte(
  * what was undone can be done again.
  */
 export function suivreProjet(version: MapVersion, date: number): void {
-  const { draw, redo, undo, lu, base } = etat
-  const avant = (!undo.length && etat.avant) || { lu, base }
+  const { draw, redo, undo, lu, base, serverStamp } = etat
+  const avant = (!undo.length && etat.avant) || { lu, base, serverStamp }
   prendreCarte(version, { date, recentrer: false })
   Object.assign(etat, { draw, redo, avant })
 }

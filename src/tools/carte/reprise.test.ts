@@ -1,10 +1,8 @@
 // Work that is left unsaved and taken up again, while others go on with the same maps: real mice, the real server,
 // and at the end the files hold what each of them has made.
-import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
+import { readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { chromium } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { trouverNavigateur } from '../../../app/fenetre/navigateur.mjs'
 import type { MapEvent } from '../../shared/evenements'
 import { newItem, newMap } from '../../world/map-model'
 import type { MapDocument } from '../../world/types'
@@ -219,14 +217,7 @@ test('with a full storage nobody is promised a copy', async () => {
 
 test('where cookies are blocked, a map opens, and its author is told that only the project keeps it', async () => {
   await poser(bosquet('bloque'))
-  const profil = join(atelier.jeu, 'profil')
-  await mkdir(join(profil, 'Default'), { recursive: true })
-  const bloquer = { profile: { default_content_setting_values: { cookies: 2 } } }
-  await writeFile(join(profil, 'Default/Preferences'), JSON.stringify(bloquer))
-  const navigateur = await chromium.launchPersistentContext(profil, {
-    executablePath: trouverNavigateur(),
-    viewport: FENETRE,
-  })
+  const navigateur = await atelier.sansStockage()
   const a = await atelier.editeur('bloque', await navigateur.newPage())
   auteurs = [a]
   await a.glisser([10, 10], [20, 10])
@@ -384,6 +375,57 @@ test("a cursor left in a field keeps no colleague's version out, and stays where
   expect(await carte('pause')).toMatchObject({ name: 'Collègue', items: [{ description: 'Murs griés' }] })
 })
 
+test('an older file from outside waits until the cursor has left what it changes, or saves it again', async () => {
+  const ancienne = { ...bosquet('depot'), items: [newItem('building', { id: 'maison', x: 20, y: 20 })] }
+  for (const items of [ancienne.items, []]) {
+    await poser(ancienne)
+    const [a] = await ouvrir('depot')
+    await a.page.clock.install()
+    await a.cliquer([20, 20])
+    await a.page.click('[name=description]')
+    await a.page.keyboard.type('Murs gris')
+    await a.enregistrer()
+    await poser({ ...ancienne, items })
+    await a.message('Attention : cette carte a été modifiée ailleurs')
+    await a.page.evaluate("document.getElementById('flash').textContent = ''")
+    await a.page.clock.fastForward('15')
+    await laisserRelire(a, 'depot')
+    expect((await a.etat()).map.items).toMatchObject([{ description: 'Murs gris' }])
+    expect(await a.page.locator('#flash').textContent()).toBe('')
+    if (items.length) {
+      await a.page.keyboard.press('Control+s')
+      await a.touche('Remplacer')
+      await a.message('Enregistré dans')
+      expect((await carte('depot')).items).toMatchObject([{ description: 'Murs gris' }])
+    } else {
+      await a.cliquer([35, 35])
+      await a.message('Carte relue du projet')
+      expect((await a.etat()).map.items).toEqual(items)
+    }
+    await a.page.close()
+  }
+})
+
+test('after a question, the keys go on where the cursor was', async () => {
+  await poser({ ...bosquet('parole'), items: [newItem('building', { id: 'maison', x: 20, y: 20 })] })
+  const [a] = await ouvrir('parole')
+  await a.cliquer([20, 20])
+  for (const [champ, repondre] of [
+    ['description', () => a.touche('Annuler')],
+    ['w', () => a.touche('Remplacer')],
+    ['name', () => a.page.keyboard.press('Escape')],
+  ] as const) {
+    await a.page.fill(`[name=${champ}]`, '13')
+    await a.page.keyboard.press('ArrowLeft')
+    await poser({ ...bosquet('parole'), name: champ })
+    await a.page.keyboard.press('Control+s')
+    await a.page.click('.question p')
+    await repondre()
+    await a.page.keyboard.type('2')
+    expect(await a.page.inputValue(`[name=${champ}]`)).toBe('123')
+  }
+})
+
 test("what was undone to have a look can be done again after a colleague's save, which then isn't replaced unasked", async () => {
   await poser(bosquet('regard'))
   const [a] = await ouvrir('regard')
@@ -394,6 +436,7 @@ test("what was undone to have a look can be done again after a colleague's save,
   await a.attendre("__carte.map.name === 'Collègue'")
   for (const _ of [0, 1]) await a.page.keyboard.press('Control+y')
   expect(await abscisses(a)).toEqual([30])
+  await a.message('Attention : cette carte a été modifiée ailleurs')
   await a.touche('Enregistrer')
   await a.touche('Annuler')
   // What he does instead is done to the colleague's.
@@ -401,6 +444,20 @@ test("what was undone to have a look can be done again after a colleague's save,
   await a.glisser([10, 10], [10, 20])
   await a.enregistrer()
   expect(await carte('regard')).toMatchObject({ name: 'Collègue', items: [{ x: 10, y: 20 }] })
+})
+
+test("whoever has replaced a colleague's version can undo that, and isn't asked about his own", async () => {
+  await poser(bosquet('regret'))
+  const [a] = await ouvrir('regret')
+  await a.glisser([10, 10], [20, 10])
+  await a.page.keyboard.press('Control+z')
+  await poser({ ...bosquet('regret'), name: 'Collègue' })
+  await a.attendre("__carte.map.name === 'Collègue'")
+  await a.page.keyboard.press('Control+y')
+  await remplacer(a)
+  await a.page.keyboard.press('Control+z')
+  await a.enregistrer()
+  expect(await carte('regret')).toMatchObject({ name: 'Collègue', items: [{ x: 10 }] })
 })
 
 test('what is done again in an event undoes nothing that its base has received since', async () => {

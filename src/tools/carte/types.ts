@@ -50,10 +50,10 @@ export interface MapEditorState {
   undo: string[]
   redo: string[]
   /**
-   * The `lu` and `base` on the other side of the history's first step, when another's version was taken in there: what
-   * was undone before was made from an older one.
+   * The project's version on the other side of the history's first step, when another's was taken in there: what was
+   * undone before was made from an older one.
    */
-  avant: Pick<MapEditorState, 'lu' | 'base'> | null
+  avant: Pick<MapEditorState, 'lu' | 'base' | 'serverStamp'> | null
   dirty: boolean
   savedAt: string | null
   /** The map's JSON as the project has it, when that is known. */

@@ -2,7 +2,7 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Page, Route } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type AtelierEssai, FENETRE, ouvrirAtelier } from '../carte/dev/atelier-essai'
 import type { MapNote } from './types'
 
@@ -12,6 +12,7 @@ const ICI = [560, 430] as const
 let atelier: AtelierEssai
 let une: Auteur
 let autre: Auteur
+const erreurs: string[] = []
 
 class Auteur {
   readonly questions: string[] = []
@@ -20,6 +21,7 @@ class Auteur {
 
   constructor(readonly page: Page) {
     page.setDefaultTimeout(120_000)
+    page.on('pageerror', erreur => erreurs.push(String(erreur)))
     page.on('dialog', question => {
       this.questions.push(question.message() || question.type())
       return this.accord ? question.accept() : question.dismiss()
@@ -77,6 +79,7 @@ beforeAll(async () => {
 beforeEach(() => {
   for (const { questions } of [une, autre]) questions.length = 0
 })
+afterEach(() => expect(erreurs.splice(0)).toEqual([]))
 afterAll(() => atelier.fermer())
 
 test('two authors lose nothing that either writes into the notes of one map', async () => {

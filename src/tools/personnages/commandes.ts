@@ -17,11 +17,10 @@ import { raison } from '../client'
 import { parId } from '../elements'
 import type { Editeur } from './editeur'
 import { reinitialisee } from './fiche'
-import { showToast } from './message'
+import { NON_STOCKE, showToast } from './message'
 import { exportCharacterGlb, exporterAtlas } from './modele'
 
 const ID_VALIDE = /^[A-Z0-9_-]{3,24}$/
-const STOCKAGE_PLEIN = 'stockage du navigateur plein ?'
 
 /** By the id of their buttons. */
 const COMMANDES: Record<string, (editeur: Editeur) => unknown> = {
@@ -133,34 +132,37 @@ async function saveCharacterSheet(editeur: Editeur): Promise<void> {
   spec.name = editeur.nom.value = spec.name.trim()
   if (!peutSauvegarder(editeur)) return
   spec.updated = new Date().toISOString()
-  if (!saveCharacter(spec, editeur.apercu.makeThumb())) {
-    editeur.marquer()
-    showToast(`Échec de la sauvegarde (${STOCKAGE_PLEIN}).`, true)
-    return
-  }
-  state.savedJSON = JSON.stringify(spec)
-  editeur.origine = sheetMark(spec)
   editeur.marquer()
-  editeur.garderCopie()
-  const message = `Sauvegardé : ${spec.name} (${spec.id})`
-  showToast(message)
-  if (findCharacter(spec.id)?.projet && (await peutEcrire(spec))) {
-    await writeProjectCharacter(spec).then(
-      fichier => showToast(`${message} · projet : ${fichier}`),
+  // The author goes on with his while the project answers.
+  const fiche = structuredClone(spec)
+  const message = `Sauvegardé : ${fiche.name} (${fiche.id})`
+  const gardee = saveCharacter(fiche, editeur.apercu.makeThumb())
+  const duProjet = findCharacter(fiche.id)?.projet
+  if (gardee) {
+    editeur.noterSauvegarde(fiche)
+    showToast(message)
+  } else if (!duProjet) showToast(`Échec de la sauvegarde (${NON_STOCKE}).`, true)
+  if (duProjet && (await peutEcrire(fiche, gardee))) {
+    await writeProjectCharacter(fiche).then(
+      fichier => {
+        if (!gardee) editeur.noterSauvegarde(fiche)
+        showToast(`${message} · projet : ${fichier}`)
+      },
       erreur => showToast(`Fichier du projet non écrit : ${raison(erreur)}`, true),
     )
   }
   editeur.rafraichirBibliotheque()
 }
 
-/** Asks before it replaces a colleague's newer file. */
-async function peutEcrire({ id, name }: CharacterSpec): Promise<boolean> {
+/** Asks before it replaces a colleague's newer file. `gardee`: the browser has this one. */
+async function peutEcrire({ id, name }: CharacterSpec, gardee: boolean): Promise<boolean> {
   const autre = await changedInProject(id)
   if (!autre) return true
   const quand = autre.updated ? `, le ${new Date(autre.updated).toLocaleString('fr-CA')}` : ''
   const question = `Le fichier de « ${autre.name || name} » a changé dans le projet depuis que tu l'as chargé${quand}. Le remplacer par ta version ? L'autre sera gardé dans worlds/corbeille/personnages/.`
   if (confirm(question)) return true
-  showToast('Sauvegardé dans ce navigateur seulement : le fichier du projet reste celui de l’autre auteur.')
+  const ou = gardee ? 'Sauvegardé dans ce navigateur seulement' : 'Pas sauvegardé'
+  showToast(`${ou} : le fichier du projet reste celui de l’autre auteur.`, !gardee)
   return false
 }
 
@@ -194,7 +196,7 @@ async function importCharacterFile(editeur: Editeur, fichier: File): Promise<voi
       return
     }
     const retenues = sansEcraser(fiches.map(normalizeSpec))
-    if (importCharacters(retenues) < retenues.length) throw new Error(STOCKAGE_PLEIN)
+    if (importCharacters(retenues) < retenues.length) throw new Error(NON_STOCKE)
     showToast(`${retenues.length} personnages ajoutés à la bibliothèque`)
     editeur.panneau.showTab('library')
   } catch (erreur) {

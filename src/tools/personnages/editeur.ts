@@ -2,7 +2,7 @@
 import { buildCharacter } from '../../characters'
 import { findCharacter, sheetMark } from '../../characters/library'
 import { normalizeSpec } from '../../characters/spec'
-import type { Character } from '../../characters/types'
+import type { Character, CharacterSpec } from '../../characters/types'
 import { readStoredText } from '../../shared/storage'
 import { raison } from '../client'
 import { parId } from '../elements'
@@ -61,6 +61,15 @@ export class Editeur {
     this.historique = new UndoHistory()
     this.pushUndo()
     this.refreshEditor(true)
+  }
+
+  /** `fiche`, as the edited sheet was a moment ago, is kept now. */
+  noterSauvegarde(fiche: CharacterSpec): void {
+    if (fiche.id !== this.state.spec.id) return
+    this.state.savedJSON = JSON.stringify(fiche)
+    this.origine = sheetMark(fiche)
+    this.marquer()
+    this.garderCopie()
   }
 
   /** The project's sheets have come. An untouched one follows its file; an edited one counts as unsaved beside it. */

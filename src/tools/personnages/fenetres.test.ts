@@ -2,22 +2,25 @@
 import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { type AtelierEssai, ouvrirAtelier } from '../carte/dev/atelier-essai'
 
 let atelier: AtelierEssai
 const questions: string[] = []
+const erreurs: string[] = []
 /** What its author answers to every question. */
 let accord = false
 
 beforeAll(async () => {
   atelier = await ouvrirAtelier()
 })
+afterEach(() => expect(erreurs.splice(0)).toEqual([]))
 afterAll(() => atelier.fermer())
 
 async function fenetre(ouvrir: () => Promise<Page>): Promise<Page> {
   const page = await ouvrir()
   page.setDefaultTimeout(120_000)
+  page.on('pageerror', erreur => erreurs.push(String(erreur)))
   page.on('dialog', question => {
     questions.push(question.message() || question.type())
     return accord ? question.accept() : question.dismiss()
@@ -42,6 +45,16 @@ async function sauvegarder(page: Page): Promise<void> {
   await page.keyboard.press('Control+s')
   await page.waitForTimeout(600)
 }
+
+/** To the last byte. */
+const remplirStockage = (page: Page) =>
+  page.evaluate(() => {
+    for (let taille = 1 << 22; taille; taille >>= 1) {
+      try {
+        for (let n = 0; ; n++) localStorage.setItem(`bourre-${taille}-${n}`, 'x'.repeat(taille))
+      } catch {}
+    }
+  })
 
 test("neither window takes the other one's work", async () => {
   const navigateur = await atelier.navigateur.newContext()
@@ -111,6 +124,47 @@ test("a project's file that was changed by hand is replaced only after a questio
   const corbeille = join(atelier.jeu, 'worlds/corbeille/personnages')
   const [gardee] = await readdir(corbeille)
   expect(JSON.parse(await readFile(join(corbeille, gardee), 'utf8'))).toEqual(parMain)
+})
+
+test('where cookies are blocked, or the storage is full, the project keeps its people, and nobody else is called saved', async () => {
+  const [nom] = await readdir(join(atelier.jeu, 'personnages'))
+  const fichier = async () => JSON.parse(await readFile(join(atelier.jeu, 'personnages', nom), 'utf8'))
+  const { id } = await fichier()
+  const bloque = await atelier.sansStockage()
+  for (const navigateur of [bloque, await atelier.navigateur.newContext()]) {
+    const page = await fenetre(() => navigateur.newPage())
+    if (navigateur !== bloque) await remplirStockage(page)
+    const message = (texte: string) => page.locator('#message', { hasText: texte }).waitFor()
+    const onglet = (nom: string) => page.getByRole('tab', { name: nom }).click()
+    const carte = page.locator('.galerie article', { hasText: id })
+    await onglet('Bibliothèque')
+    accord = true
+    await carte.getByText('Charger').click()
+    accord = false
+    questions.length = 0
+    await onglet('Corps')
+    for (const _ of [1, 2]) {
+      await page.getByRole('slider').nth(1).press('ArrowRight')
+      await page.keyboard.press('Control+s')
+      await message(`projet : personnages/${nom}`)
+      expect((await fichier()).body.height).toBe(await taille(page))
+      expect(await page.locator('#non-sauvegarde').isVisible()).toBe(false)
+      await page.evaluate("document.getElementById('message').textContent = ''")
+    }
+    expect(questions).toEqual([])
+
+    await onglet('Bibliothèque')
+    const combien = await page.locator('.galerie article').count()
+    await carte.getByText('Copier').click()
+    await message('Échec de la sauvegarde')
+    await page.click('#nouvel-id')
+    await page.fill('#nom', 'Ada')
+    await page.keyboard.press('Control+s')
+    await message('Échec de la sauvegarde')
+    expect(await page.locator('#non-sauvegarde').isVisible()).toBe(true)
+    expect(await page.locator('.galerie article').count()).toBe(combien)
+    await navigateur.close()
+  }
 })
 
 test('a library file asks before it replaces what was saved here', async () => {

@@ -9,7 +9,7 @@ import {
 import { newId } from '../../characters/spec'
 import { bouton, el, parId, remplir } from '../elements'
 import type { Editeur } from './editeur'
-import { showToast } from './message'
+import { NON_STOCKE, showToast } from './message'
 
 const VIDE =
   'Aucun personnage sauvegardé pour l’instant. Donne un nom à ton personnage, puis clique sur « Sauvegarder » : il apparaîtra ici avec son ID.'
@@ -73,7 +73,7 @@ function charger({ spec }: LibraryEntry, editeur: Editeur): void {
 function copier({ spec, thumb }: LibraryEntry): void {
   const copie = { ...spec, id: newId(), name: `${spec.name} (copie)` }
   if (saveCharacter(copie, thumb)) showToast(`Copie créée : ${copie.id}`)
-  else showToast('Échec de la sauvegarde (stockage du navigateur plein ?).', true)
+  else showToast(`Échec de la sauvegarde (${NON_STOCKE}).`, true)
 }
 
 function supprimer({ spec, projet, local }: LibraryEntry, editeur: Editeur): void {

@@ -1,6 +1,8 @@
 // The character editor's status message, at the bottom of the page.
 import { parId } from '../elements'
 
+export const NON_STOCKE = 'stockage du navigateur plein ou bloqué ?'
+
 const DUREE = 2800
 const DUREE_ERREUR = 5000
 

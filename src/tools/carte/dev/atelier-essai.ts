@@ -1,8 +1,10 @@
 // The map editor in a real browser, on a copy of the project: for tests, which must never write into the game.
-import { cp, mkdtemp, readFile, rm } from 'node:fs/promises'
+import { cp, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
+import { type BrowserContext, chromium, type Page } from 'playwright-core'
+import { trouverNavigateur } from '../../../../app/fenetre/navigateur.mjs'
+import { ARGUMENTS_NAVIGATEUR } from '../../../../outils/navigateur.mjs'
 import { lancerNavigateur } from '../../../../outils/pages.mjs'
 import { RACINE, servirPages } from '../../../../outils/serveur.mjs'
 import type { Point2 } from '../../../world/types'
@@ -29,6 +31,18 @@ export async function ouvrirAtelier() {
       await editeur.page.goto(`${serveur.adresse}carte.html${carte && `?carte=${carte}`}`)
       await editeur.pret()
       return editeur
+    },
+    /** Another browser, that blocks cookies and with them all storage. To be closed by its user. */
+    async sansStockage(): Promise<BrowserContext> {
+      const profil = await mkdtemp(join(jeu, 'profil-'))
+      await mkdir(join(profil, 'Default'))
+      const bloquer = { profile: { default_content_setting_values: { cookies: 2 } } }
+      await writeFile(join(profil, 'Default/Preferences'), JSON.stringify(bloquer))
+      return chromium.launchPersistentContext(profil, {
+        executablePath: trouverNavigateur(),
+        args: ARGUMENTS_NAVIGATEUR,
+        viewport: FENETRE,
+      })
     },
     async fermer() {
       await navigateur.close()

@@ -2,7 +2,7 @@
 // its user is warned.
 import { oublierSaCopie } from '../copie-locale'
 import { flashMessage } from '../dialogues'
-import { estOccupe, lireVersion, markSaved, memeBase, suivreProjet } from '../document'
+import { changeSonChamp, estOccupe, lireVersion, markSaved, memeBase, suivreProjet } from '../document'
 import { etat } from '../etat'
 import { revoirFichier } from './fichiers'
 
@@ -31,8 +31,9 @@ export async function reloadFromProject(date: number, enSilence = false): Promis
     oublierSaCopie()
     return markSaved(texte, date, version.lu)
   }
-  if (etat.dirty || estOccupe()) {
+  if (etat.dirty || estOccupe() || changeSonChamp(carte)) {
     // The stamp is still the old one, so a later poll sees to it.
+    if (etat.warnedStamp === date) return
     etat.warnedStamp = date
     if (version.lu !== etat.lu) flashMessage(AVERTISSEMENT)
     else if (!memeBase(version)) flashMessage(AUTRE_BASE)
