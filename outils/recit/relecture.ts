@@ -12,6 +12,8 @@ const COMPTES = ['Deputy Jo Pierce', 'Kevin Dawson']
 const DORMEURS = ['surgit', 'embuscade', 'dort']
 const MONSTRES_VIVANTS = 8
 const DU_RECIT = ['item', 'npc', 'monster', 'trigger']
+/** Kinds that Dada counts or wears: no name of theirs is among what he carries. */
+const HORS_DU_SAC = ['arme', 'munitions', 'soin']
 const INDISPENSABLES = ['clé', 'objet de quête', 'arme']
 
 interface Lecture {
@@ -36,7 +38,9 @@ const REGLES: readonly Regle[] = [
 ]
 
 export function relire(map: MapDocument, cartes: Cartes): string[] {
-  const objets = [...cartes.values()].flatMap(carte => deType(carte, 'item'))
+  const objets = [...cartes.values()]
+    .flatMap(carte => deType(carte, 'item'))
+    .filter(({ kind = '' }) => !HORS_DU_SAC.includes(kind))
   const lecture = {
     map,
     cartes,
@@ -123,7 +127,7 @@ function* portes(item: MapItem, { map, cartes }: Lecture): Iterable<string> {
     yield `pas de porte du même nom sur ${to}`
 }
 
-function* declencheurs(item: MapItem, { map, cartes }: Lecture): Iterable<string> {
+function* declencheurs(item: MapItem, { map, cartes, objets }: Lecture): Iterable<string> {
   if (item.type !== 'trigger') return
   const { kind, fin, chapitre, requis, name, variante } = item
   const vers = destinationDe(item)
@@ -131,8 +135,14 @@ function* declencheurs(item: MapItem, { map, cartes }: Lecture): Iterable<string
   if (fin && chapitre !== String(fin)) yield `finit le chapitre ${fin} : il lui faut ce chapitre`
   if (kind === 'compte à rebours' && !requis) yield 'un compte à rebours sans objet requis ne part jamais'
   if (kind === 'sauvegarde' && !name) yield 'une radio donne son nom à la sauvegarde'
-  if (typeof variante === 'string' && !COMPTES.includes(variante) && !nommes(map, 'monster', variante).length)
-    yield `variante « ${variante} » inconnue`
+  if (typeof variante !== 'string') return
+  const sens = [
+    nommes(map, 'monster', variante).length > 0,
+    nommes(map, 'trigger', variante).length > 0,
+    COMPTES.includes(variante),
+    objets.has(variante.toLowerCase()),
+  ].filter(Boolean).length
+  if (sens !== 1) yield `variante « ${variante} » : ${sens} sens`
 }
 
 function* gens({ type, name = '', soin, compte, fuite, requis, emmene, avec }: MapItem): Iterable<string> {

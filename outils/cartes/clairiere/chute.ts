@@ -118,7 +118,7 @@ function voitureDeDale(lieu: Chantier): void {
   dire(
     lieu,
     "Dale's Cruiser",
-    { x: 137, y: 110, w: 16, rot: 120 },
+    { x: 137, y: 110, w: 16, rot: 120, variante: RETOUR },
     'Jo : C’est la voiture de Dale. Les phares sont allumés.',
     'Dada : Et lui ne laisse jamais une lampe brûler.',
   )
@@ -219,7 +219,7 @@ function cratere(lieu: Chantier): void {
   dire(
     lieu,
     'The Crater',
-    { kind: 'cinématique', x: 53, y: 24.5, w: 26, rot: 55 },
+    { kind: 'cinématique', x: 53, y: 24.5, w: 26, rot: 55, variante: CAMESCOPE },
     'Dada : Kevin ! … Kevin Dawson !',
     'Jo : Reste sur le bord, Harlan. Les flaques bouillent, là-dessous.',
     'Jo : Là, de l’autre côté. Une petite lumière rouge.',
@@ -273,7 +273,7 @@ function jetee(lieu: Chantier): void {
   dire(
     lieu,
     'The Landing',
-    { x: 72.5, y: 61, w: 22, rot: 115 },
+    { x: 72.5, y: 61, w: 22, rot: 115, variante: CLE },
     'Jo : C’est le pick-up de Lionel. Et par terre… Oh, non.',
     'Dada : Il me faut ses clés. Surveille les arbres.',
   )

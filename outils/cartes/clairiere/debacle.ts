@@ -72,7 +72,7 @@ function route(lieu: Chantier): void {
     ),
     redit: 'Vozi : Le camion de Brody est à la jetée. La clé ne le quittait pas : trouve-le.',
     requis: CLE_DU_CAMION,
-    avec: 'Vozi : Le camion de Brody. Ensuite la jeep, au bout du chemin.',
+    avec: 'Vozi : Les explosifs de Brody, puis la jeep, au bout du chemin.',
   })
   for (const [x, y, rot] of [
     [167, 111, 40],
@@ -126,7 +126,7 @@ function route(lieu: Chantier): void {
   dire(
     lieu,
     'The Gate',
-    { x: 123, y: 103, w: 16, rot: 115 },
+    { x: 123, y: 103, w: 16, rot: 115, variante: SUR_LA_ROUTE },
     'Dada : Alvarez. On lui avait dit : un satellite.',
     'Vozi : Ses douilles sont toutes du côté du camp. C’est venu de l’intérieur.',
   )
@@ -158,7 +158,7 @@ function jetee(lieu: Chantier): void {
   dire(
     lieu,
     'The Truck',
-    { x: 90, y: 76, w: 20, rot: 145 },
+    { x: 90, y: 76, w: 20, rot: 145, variante: BRODY_TROUVE },
     'Vozi : Le camion bâché, près de la lanterne. Cadenassé.',
     'Dada : « La clé ne me quitte pas. » Alors on cherche Brody.',
   )
@@ -264,7 +264,7 @@ function cratere(lieu: Chantier): void {
   dire(
     lieu,
     'The Dome',
-    { ...rue(19, 0), w: 26, rot: AXE_DU_CAMP },
+    { ...rue(19, 0), w: 26, rot: AXE_DU_CAMP, variante: BRODY_TROUVE },
     'Vozi : Le sas était en face, ce matin.',
     'Dada : Elle s’est retournée. Comme dans un lit.',
     'Vozi : Il reste un projecteur allumé, derrière. Au poste du fond.',

@@ -158,7 +158,8 @@ function jetee(lieu: Chantier): void {
   dire(
     lieu,
     "Lionel's Truck",
-    { x: 90, y: 76, w: 20, rot: 145 },
+    // As far as the truck, so that nobody opens it before. Saved games know the id.
+    { id: 'tri-ojvder', x: 86.1, y: 70.5, w: 20, d: 16.5, rot: 145 },
     'Jo : Ils ont laissé le pick-up. Le coffre à outils est toujours cadenassé.',
     'Dada : Lionel y rangeait son 870.',
   )
@@ -343,7 +344,17 @@ function fond(lieu: Chantier): void {
   dire(
     lieu,
     'The Empty Post',
-    { ...rue(a + 3, b), w: 12, d: 9, rot: AXE_DU_CAMP },
+    {
+      ...rue(a + 3, b),
+      w: 12,
+      d: 9,
+      rot: AXE_DU_CAMP,
+      variante: 'The Sentry',
+      texteVariante: pages(
+        'Jo : Une chaise, un café encore chaud.',
+        'Dada : Brody ne compte que les caisses.',
+      ),
+    },
     'Jo : Une chaise, un café encore chaud. Où est la sentinelle ?',
     'Dada : Brody ne compte que les caisses.',
   )

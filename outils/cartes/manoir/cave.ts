@@ -146,7 +146,7 @@ function geole(p: Piece, cellules: readonly Piece[]): void {
     avec: pages(
       'Jo : Ce n’était pas Kevin.',
       'Dada : Non. Tiens, ta casquette.',
-      'Jo : Il est derrière les racines, il parle à cette chose. Elle s’ouvre quand elle a soif : c’est là qu’il faut tirer.',
+      'Jo : Je l’entendais parler à cette chose, derrière les racines. Elle s’ouvre quand elle a soif : c’est là qu’on peut lui faire mal.',
       'Dada : Monte faire chauffer la jeep. Tu conduis.',
     ),
     fuite: '30.25,27.75; 19.25,27.75; 19.25,24.5; 14.5,20.5; 11,19.75',

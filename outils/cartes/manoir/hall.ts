@@ -64,7 +64,7 @@ function arrivees(p: Piece): void {
   )
   p.dire(
     'The Stag Door',
-    { ...CH4, boite: [11.6, 3.8, 13.7, 6.2] },
+    { ...CH4, boite: [11.6, 3.8, 13.7, 6.2], variante: N.CERF },
     'Dada : Pas de serrure. Un creux rond, avec des bois de cerf.',
   )
   p.pose('monster', 7, 16, {
@@ -76,7 +76,7 @@ function arrivees(p: Piece): void {
   p.pose('monster', 7, 13, { ...groupe('The Household', 'zombie', 'erre', N.ATTAQUE), count: 3, radius: 3 })
   p.dire(
     'Seen to the Door',
-    { ...CH4, boite: [0.3, 0.3, 13.7, 2.6], si: N.ATTAQUE },
+    { ...CH4, boite: [0.3, 0.3, 13.7, 2.6], si: N.ATTAQUE, variante: 'The Household' },
     'Dada : Toute la maisonnée, pour me raccompagner. Ils sont lents : garde tes balles, Harlan.',
   )
 }
@@ -128,7 +128,13 @@ function chapelle(p: Piece): void {
   })
   p.dire(
     'The Altar',
-    { ...CH4, boite: [6.8, 0.3, 7.6, 10.7] },
+    {
+      ...CH4,
+      boite: [6.8, 0.3, 7.6, 10.7],
+      variante: N.RADIO_DU_FBI,
+      texteVariante:
+        'Dada : Un tabernacle de fer, sans serrure. Et un fil d’antenne qui monte vers la coupole.',
+    },
     'Dada : Un tabernacle de fer, sans serrure. Et un fil d’antenne qui monte vers la coupole.',
     'Dada : Avec une vraie radio, d’ici, j’aurais le camp.',
   )

@@ -35,7 +35,7 @@ function musique(p: Piece): void {
   )
   p.dire(
     'The Recital',
-    { ...CH4, boite: [0.3, 1.6, 1.8, 5.2], si: N.GARDE_MANGER },
+    { ...CH4, boite: [0.3, 1.6, 1.8, 5.2], si: N.GARDE_MANGER, variante: 'The Audience' },
     'Jo : On a sonné, alors ils sont passés au salon. Ils attendent que ça commence.',
   )
   p.pose('monster', 6, 3.2, {
@@ -105,7 +105,13 @@ function trophees(p: Piece): void {
   p.pose('item', 6.2, 7.2, { ...N.CHARGEUR, qty: 15, ...CH4, si: N.JO_ENLEVEE })
   p.dire(
     'Her Cap',
-    { ...CH4, boite: [7.5, 5, 9.2, 8.2], si: N.JO_ENLEVEE },
+    {
+      ...CH4,
+      boite: [7.5, 5, 9.2, 8.2],
+      si: N.JO_ENLEVEE,
+      variante: N.RADIO_DU_FBI,
+      texteVariante: 'Dada : Sa casquette. Son chargeur, plein. Elle n’a pas tiré.',
+    },
     'Dada : Jo ! … Sa casquette. Son chargeur, plein. Elle n’a pas tiré.',
     'Dada : La radio du camp porterait, depuis la coupole. L’escalier de la bibliothèque.',
   )

@@ -49,7 +49,7 @@ function auSalon(p: Piece): void {
   p.dire(
     'A Clock That Goes',
     N.CH3,
-    'Dada : Monsieur Pike ? Shérif du comté.',
+    'Dada : Il y a quelqu’un ? Shérif du comté.',
     'Dada : Du feu, une pendule à l’heure. Je m’assoirais bien cinq minutes.',
   )
 }

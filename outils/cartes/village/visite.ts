@@ -7,7 +7,7 @@ import { BALLES, CARTOUCHES, DONNE, ENTAME, ecrit, SECTE, TROUSSE } from '../man
 import { gare, radioDe } from '../vehicules'
 import { type Champs, type Cour, dire, planter } from './cour'
 import type { Famille } from './foyers'
-import { CH3, CH34 } from './noms'
+import { CH3, CH34, CLE_DU_DIACRE, SCEAU } from './noms'
 import { AXE, PLACE } from './plan'
 
 export interface Cours extends Record<Famille, Cour> {
@@ -28,7 +28,7 @@ const VOISINS: readonly [Famille, prenom: string, salut?: string, texte?: string
       'Moss : Vous êtes passé par la brèche. Il fallait sonner, on ne vous aurait pas ouvert.',
       'Dada : Je cherche un garçon. Seize ans, un sweat rouge.',
       'Moss : Il est là-haut, avec M. Crane. Il a bien de la chance. La grille ? C’est le diacre qui a le sceau.',
-      'Moss : Prenez la carabine, devant la grange. On n’a plus de bêtes à abattre : elles ne restent pas par terre.',
+      'Moss : La carabine, devant la grange, elle est à vous. On n’a plus de bêtes à abattre : elles ne restent pas par terre.',
     ],
     'Moss : Suivez le chemin jusqu’à la place. Le diacre, c’est derrière le clocheton.',
   ],
@@ -104,7 +104,7 @@ function arrivee(lieu: Chantier): void {
   dire(
     lieu,
     'The Village Gate',
-    { ...CH3, x: AXE, y: 216.4, w: 7 },
+    { ...CH3, x: AXE, y: 216.4, w: 7, variante: SCEAU },
     'Dada : Pas de serrure. Une étoile en creux, large comme la main.',
     'Dada : Les pieux sont taillés vers l’extérieur. Ils ne sont pas enfermés : ils sont chez eux.',
   )
@@ -133,7 +133,7 @@ function parLaScierie(lieu: Chantier): void {
   dire(
     lieu,
     'The Breach',
-    { ...CH3, x: 163.8, y: 196, w: 14, rot: 335 },
+    { ...CH3, x: 163.8, y: 196, w: 24, rot: 335 },
     'Rita (radio) : Harlan ? J’ai appelé les vingt numéros d’Elk Hollow. Ils ont tous décroché à la première sonnerie.',
     'Dada : Et qu’est-ce qu’ils disent ?',
     'Rita (radio) : Que tu viens de passer la palissade.',
@@ -161,7 +161,8 @@ function ruelles(lieu: Chantier, cours: Cours): void {
   dire(
     lieu,
     'The Barn',
-    { ...CH3, x: 159, y: 187, w: 16, rot: 335 },
+    // As far as the rifle, so that nobody takes it before. Saved games know the id.
+    { ...CH3, id: 'tri-lsz3oq', x: 157.8, y: 184.5, w: 18, d: 8.5, rot: 335 },
     'Dada : Une C.B. qui grésille dans le pick-up. Et une carabine dans la paille, posée là comme un râteau.',
   )
   dire(
@@ -245,14 +246,14 @@ function veilleDeFete(lieu: Chantier): void {
   dire(
     lieu,
     'The Green',
-    { ...CH3, x: 128, y: 154.4, w: 22, rot: 110 },
+    { ...CH3, x: 128, y: 154.4, w: 22, rot: 110, variante: CLE_DU_DIACRE },
     'Dada : Un pilori, deux cages, et du bois pour toute une nuit.',
     'Dada : Ça chante, de l’autre côté de la place. Sous le clocheton.',
   )
   dire(
     lieu,
     'The Graveyard Gate',
-    { ...CH3, x: 68, y: 170, w: 6, d: 8 },
+    { ...CH3, x: 68, y: 170, w: 6, d: 8, variante: 'The Graves' },
     'Dada : « Pike », sur la boîte aux lettres. Il habite derrière ses morts, et il ferme à clé.',
   )
 }
@@ -307,7 +308,7 @@ function masques(lieu: Chantier): void {
   dire(
     lieu,
     'The Masks',
-    { ...CH3, si: CLOCHE, x: 72, y: 160, w: 12, d: 26 },
+    { ...CH3, si: CLOCHE, x: 72, y: 160, w: 12, d: 26, variante: 'The Woodcutters' },
     'Dada : Des bois de cerf, sur la place. Et dessous, les vestes de tout à l’heure.',
     'Dada : La grille est au nord. Tout droit, ou par la ruelle du moulin.',
   )

@@ -1,11 +1,11 @@
 // What a trigger does when it fires: it gives, starts something, says its text, sends people off, or leaves the map.
 // What it brings is stored before its text: a reload between two pages loses nothing.
 import type { MapItem } from '../../world/types'
-import { saveCurrentGame } from '../etat/partie'
+import { hasItem, saveCurrentGame } from '../etat/partie'
 import type { Fugitive, Jeu } from '../types'
 import { noterDeparts } from './gens'
 import { avantLeTexte } from './gens-parole'
-import { aEuLieu, chapitreOk, fait, nomme } from './presence'
+import { aEuLieu, chapitreOk, fait } from './presence'
 
 export async function declencheur(jeu: Jeu, trigger: MapItem): Promise<void> {
   switch (trigger.kind) {
@@ -75,13 +75,16 @@ async function partir(jeu: Jeu, { fin }: MapItem, vers?: string | null): Promise
   else if (vers) jeu.aller(vers, { from: jeu.carte })
 }
 
-/** `variante` names a monster group that is finished, or somebody who was saved. */
+/** Once what `variante` names has come about, `texte` would come too late: the other is said, or nothing. */
 export function texteDeclencheur(jeu: Jeu, { texte, variante, texteVariante }: MapItem): string | undefined {
-  if (!variante || !texteVariante) return texte
-  const nom = String(variante).trim()
-  const groupe = jeu.map.items.some(item => item.type === 'monster' && nomme(item, nom))
-  const arrive = groupe ? jeu.apresOk({ apres: nom }) : jeu.p.sauves?.includes(nom)
-  return arrive ? texteVariante : texte
+  const nom = String(variante ?? '').trim()
+  return nom && estArrive(jeu, nom) ? texteVariante : texte
+}
+
+/** A monster group of this map is finished, a trigger has fired, somebody was saved, or he carries the thing. */
+function estArrive(jeu: Jeu, nom: string): boolean {
+  const { p } = jeu
+  return jeu.apresOk({ apres: nom }) || jeu.siOk({ si: nom }) || !!p.sauves?.includes(nom) || hasItem(p, nom)
 }
 
 /** "Jo:156,178; Vozi:52,27>45,34" */
