@@ -1,5 +1,6 @@
 // Indoors, in the built game and with the browser's own mouse: somebody walks through the manor and turns away from what
-// he runs into, and Dada is to be seen. Then he aims to a side where it is narrow, lowers the gun, and the view rests.
+// he runs into, and Dada is to be seen, with his back to a wall too. Then he aims to a side where it is narrow, lowers the
+// gun, and the view rests.
 import { pointInPolygon } from '../../src/shared/maths'
 import { rngOf } from '../../src/shared/random'
 import type { MapDocument } from '../../src/world/types'
@@ -15,10 +16,12 @@ const MARCHE = { lieux: 6, duree: 10, regard: 0.5 }
 /** Metres in that time below which something stands in his way; pixels by which he then turns, and by which he strolls. */
 const VIRAGE = { bute: 0.35, demiTour: 320, flane: 60 }
 /**
- * Share of the time in which a wall behind him may leave him out of the picture; metres above his feet at which the camera
- * hangs in the next storey.
+ * Share of the looks at which he may be out of the picture, or more than half hidden; metres above his feet at which the
+ * camera hangs in the next storey.
  */
-const VU = { absent: 0.12, haut: 3.2 }
+const VU = { absent: 0.02, cache: 0.5, haut: 3.4 }
+/** Places of a storey with a wall so many metres behind him, and at how many of all he may be out of the picture. */
+const DOS = { lieux: 12, mur: 0.8, absent: 3 }
 /** Narrow places of a storey, with a wall so many metres behind him; pixels to the side, and seconds until all is still. */
 const VISEE = { lieux: 12, mur: 1.2, cote: 300, repos: 1.2 }
 
@@ -53,10 +56,16 @@ async function poser(lui: Joueur, lieu: Lieu): Promise<void> {
   await lui.passer(0.3)
 }
 
-/** A letter for each frame: `a` while he is left out of it, `p` when the camera has lost him, else `.`; and his way. */
-function regarder(lui: Joueur): Promise<{ film: string; metres: number }> {
+/**
+ * Lets so many seconds pass. Answers whether the camera has lost him in one of the frames, whether he isn't to be seen in
+ * the last, and how far he got.
+ */
+function regarder(
+  lui: Joueur,
+  secondes: number,
+): Promise<{ perdu: boolean; absent: boolean; metres: number }> {
   return lui.page.evaluate(
-    async ({ regard, haut }) => {
+    async ([secondes, haut, cache]) => {
       const { state, dada, vp } = globalThis.__player!
       const { camera } = vp
       const ici = dada!.root.position
@@ -66,31 +75,41 @@ function regarder(lui: Joueur): Promise<{ film: string; metres: number }> {
         const { x, y, z } = point.setFromMatrixPosition(dada!.bones[nom].matrixWorld).project(camera)
         return z < 1 && Math.abs(x) < 1 && Math.abs(y) < 1
       }
-      let film = ''
+      const la = () => camera.position.y < ici.y + haut && ['head', 'spine', 'hips'].some(dansLImage)
+      let perdu = false
       await __pilote.jusqua(() => {
-        const la = camera.position.y < ici.y + haut && ['head', 'spine', 'hips'].some(dansLImage)
-        film += state.fpK === 1 || state.unseen ? 'a' : la ? '.' : 'p'
-      }, regard)
-      return { film, metres: ici.distanceTo(depart) }
+        perdu ||= state.fpK < 1 && !la()
+      }, secondes)
+      const vu = await __pilote.regarder()
+      return {
+        perdu,
+        absent: state.fpK === 1 || (vu.cache ?? 1) > cache,
+        metres: ici.distanceTo(depart),
+      }
     },
-    { ...MARCHE, ...VU },
+    [secondes, VU.haut, VU.cache],
   )
 }
 
-/** With a finger on W and a hand on the mouse. */
-async function flaner(lui: Joueur, lieu: Lieu, tirer: () => number): Promise<string> {
+/** With a finger on W and a hand on the mouse. Answers at how many looks he isn't to be seen, and whether he was lost. */
+async function flaner(
+  lui: Joueur,
+  lieu: Lieu,
+  tirer: () => number,
+): Promise<[absent: number, perdu: boolean]> {
   await poser(lui, lieu)
-  let [tout, cote] = ['', 1]
+  let [absents, lache, cote] = [0, false, 1]
   await lui.tenant(['KeyW'], async () => {
     for (let t = 0; t < MARCHE.duree; t += MARCHE.regard) {
-      const { film, metres } = await regarder(lui)
-      tout += film
+      const { perdu, absent, metres } = await regarder(lui, MARCHE.regard)
+      if (absent) absents++
+      lache ||= perdu
       const bute = metres < VIRAGE.bute
       if (!bute) cote = tirer() < 0.5 ? -1 : 1
       await lui.pousser(bute ? cote * VIRAGE.demiTour : (2 * tirer() - 1) * VIRAGE.flane)
     }
   })
-  return tout
+  return [absents, lache]
 }
 
 /** Metres from his head to what stands behind him. */
@@ -109,21 +128,40 @@ function dosAuMur(lui: Joueur): Promise<number> {
 const ou = ({ etage, x, z }: Lieu) => `${etage} ${x.toFixed(1)},${z.toFixed(1)}`
 
 async function seVoirMarcher(lui: Joueur, carte: MapDocument, noter: Noter): Promise<void> {
-  let film = ''
-  const perdu: string[] = []
+  let absents = 0
+  const perdus: string[] = []
   for (const etage of ETAGES) {
     const tirer = rngOf(`main:${etage}`)
     const choisir = lieuxDe(carte, etage, 'marche')
     for (let i = 0; i < MARCHE.lieux; i++) {
       const lieu = choisir()
-      const vu = await flaner(lui, lieu, tirer)
-      if (vu.includes('p')) perdu.push(ou(lieu))
-      film += `${vu} `
+      const [absent, perdu] = await flaner(lui, lieu, tirer)
+      absents += absent
+      if (perdu) perdus.push(ou(lieu))
     }
   }
-  const part = (film.split('a').length - 1) / film.length
-  const detail = `left out for ${(100 * part).toFixed(1)} %`
-  noter('indoors: Dada in sight', part < VU.absent && !perdu.length, [detail, ...perdu].join(', lost after '))
+  const part = absents / ((ETAGES.length * MARCHE.lieux * MARCHE.duree) / MARCHE.regard)
+  const detail = `not to be seen for ${(100 * part).toFixed(1)} %`
+  noter(
+    'indoors: Dada in sight',
+    part < VU.absent && !perdus.length,
+    [detail, ...perdus].join(', lost after '),
+  )
+}
+
+async function sAdosser(lui: Joueur, carte: MapDocument, noter: Noter): Promise<void> {
+  const absents: string[] = []
+  for (const etage of ETAGES) {
+    const choisir = lieuxDe(carte, etage, 'dos')
+    for (let essais = 0; essais < DOS.lieux; ) {
+      const lieu = choisir()
+      await poser(lui, lieu)
+      if ((await dosAuMur(lui)) > DOS.mur) continue
+      if ((await regarder(lui, 1)).absent) absents.push(ou(lieu))
+      essais++
+    }
+  }
+  noter('indoors: in sight with his back to a wall', absents.length <= DOS.absent, absents.join('; '))
 }
 
 async function baisserLArme(lui: Joueur, carte: MapDocument, noter: Noter): Promise<void> {
@@ -154,6 +192,7 @@ export async function marcherDedans(salle: Salle, noter: Noter): Promise<void> {
     await lui.page.keyboard.press('KeyE')
     await lui.passer(1)
     await seVoirMarcher(lui, carte, noter)
+    await sAdosser(lui, carte, noter)
     await baisserLArme(lui, carte, noter)
   })
 }

@@ -1,5 +1,5 @@
 // A player strays from the path, and turns where he likes: the real camera, in the woods of chapters 1, 2 and 5.
-import { Scene, Vector2, Vector3, Vector4 } from 'three'
+import { type Ray, Scene, Vector2, Vector3, Vector4 } from 'three'
 import { beforeAll, expect, it } from 'vitest'
 import '../../src/props/registres'
 import { essaiDada } from '../../src/engine/dev/essai-dada'
@@ -31,7 +31,12 @@ beforeAll(async () => {
   const vue = new WorldSight(W, sol)
   const { engine, state, root, bones } = await essaiDada()
   const { camera } = engine.vp
-  const world = { W, blockCamera: (a: Vector3, b: Vector3) => vue.blockCamera(a, b) }
+  const world = {
+    W,
+    floor: null,
+    cast: (ray: Ray, loin: number) => vue.cast(ray, loin),
+    blockCamera: (a: Vector3, b: Vector3) => vue.blockCamera(a, b),
+  }
   Object.assign(engine, { world, ground: (x: number, z: number) => sol.height(x, z) })
   Object.assign(state, { mouse: new Vector2(), guns: { pistol: {} } })
   state.fp = {
@@ -42,6 +47,8 @@ beforeAll(async () => {
   const { uOccA, uOccB, crowns, plants } = (state.thinning = {
     uOccA: { value: new Vector4() },
     uOccB: { value: new Vector4() },
+    uOccC: { value: new Vector4(0, 0, 0, -1) },
+    uOccD: { value: new Vector4(0, 0, 0, -1) },
     crowns: new Vector3(0, 0, CROWNS.way),
     plants: new Vector3(0, 0, CROWNS.way),
     bodies: new Vector3(),
@@ -62,6 +69,7 @@ beforeAll(async () => {
     state.camYaw = state.rig!.yaw = cap
     root.updateMatrixWorld(true)
     for (let t = 0; t < 1; t += PAS) cameras.updateCamera(PAS)
+    cameras.leaveOutWalls()
     const { x: cx, y: cy, z: cz } = camera.position
     uOccA.value.set(cx, cy, cz, OCCLUSION_CONE.r)
     uOccB.value.set(x, root.position.y + OCCLUSION_CONE.chest, z, OCCLUSION_CONE.k)

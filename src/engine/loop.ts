@@ -7,7 +7,6 @@ import { trample } from '../effects/air/trample'
 import { updateCharacterWetness } from '../effects/water/wetness'
 import { ramp as ease } from '../shared/maths'
 import { Refill } from '../shared/refill'
-import { seesHimself } from './player/cameras'
 import { maskLayers } from './render/see-through'
 import type { Engine, EngineState, Gait, Gun } from './types'
 
@@ -53,6 +52,7 @@ export function playerFrame(engine: Engine, step: number): void {
   // the eye that sees him
   cameras.updateCamera(step)
   life.camera(vp.camera, step)
+  cameras.leaveOutWalls()
   vp.camera.updateMatrixWorld()
 
   // his gun
@@ -83,7 +83,7 @@ export function playerFrame(engine: Engine, step: number): void {
   sightAlongBore(engine)
   for (const key in state.guns) state.guns[key].update(step)
   torch?.update(step, vp.camera)
-  if (seesHimself(state) === false) hideLights(engine)
+  if (state.unseen) hideLights(engine)
   state.fp?.set(inHead(state))
 
   // the picture
@@ -103,6 +103,7 @@ export function talkFrame(engine: Engine, step: number): void {
   const { state, vp, cameras } = engine
   if (!state.talk) return
   cameras.updateCamera(step)
+  cameras.leaveOutWalls()
   vp.camera.updateMatrixWorld()
   state.fp?.set(inHead(state))
   lookThroughScope(engine)

@@ -199,7 +199,15 @@ function enterMap(engine: Engine, world: WorldRuntime, sheets?: ProjectSheets): 
     () => (state.fpK > 0.3 || state.scope > 0.5 || state.view ? 0 : 1),
     () => (state.view ? 0 : 1),
   )
-  hideAtLens(dada.root, W, state.thinning, () => seesHimself(state))
+  hideAtLens(
+    dada.root,
+    W,
+    state.thinning,
+    () => seesHimself(state),
+    hidden => {
+      state.unseen = hidden
+    },
+  )
   fadeOpenLeaves(W, vp.camera)
   if (map.items.some(item => item.type === 'npc')) bringPeople(engine, world, sheets)
   W.reflets?.during(() => showForReflections(engine))

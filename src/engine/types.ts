@@ -611,6 +611,10 @@ export interface OcclusionUniforms {
   uOccA: { value: Vector4 }
   /** The chest, and the strength. */
   uOccB: { value: Vector4 }
+  /** The wall behind Dada while the camera is in it: a normal towards him, and how far along it the room begins. */
+  uOccC: { value: Vector4 }
+  /** The same of the next wall, in a corner. */
+  uOccD: { value: Vector4 }
   /**
    * Metres round the camera in which it goes, the strength, and half the width of the way to Dada on which it goes too: of
    * crowns, and of low plants.
@@ -672,7 +676,7 @@ export interface EngineState {
   side: number
   fp: FirstPersonHead | null
   fpK: number
-  /** A wall has pushed the camera so close to his head that he is left out of the picture. */
+  /** He is left out of the picture: the camera would look into him. */
   unseen: boolean
   scope: number
   weapon: string
@@ -750,6 +754,8 @@ export interface Cameras {
   /** Copy of the viewport's camera through which the mouse aims. */
   aimCamera: PerspectiveCamera
   updateCamera(step: number): void
+  /** Once the camera has its place: the walls that it is in. */
+  leaveOutWalls(): void
   chooseShoulder(): void
 }
 

@@ -925,6 +925,8 @@ export interface MapWorld {
   sky?: Object3D
   /** The camera's position, kept by the owner. */
   camPos?: Vector3
+  /** While the camera is in a wall: where one looks from there into the room. */
+  lookout?: Vector3
   /** Ground kinds of the terrain skin's four slots. */
   terrainSlots?: string[]
   /** Counts for inspection; the passes add theirs. */

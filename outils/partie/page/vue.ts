@@ -7,7 +7,7 @@ import type { InstancedMesh, Material, Mesh, Texture } from 'three'
 import { Matrix4 } from 'three/src/math/Matrix4.js'
 import { Sphere } from 'three/src/math/Sphere.js'
 import { Vector3 } from 'three/src/math/Vector3.js'
-import { cutShare, growthOf } from '../../../src/engine/render/see-through-cut'
+import { cutShare, growthOf, isLeftOut } from '../../../src/engine/render/see-through-cut'
 import type { Moteur } from '../../../src/jeu/types'
 
 const LIEUX = [
@@ -70,6 +70,7 @@ export class Regard {
     const { state, dada, vp, life } = this.P
     if (state.view || life.dead || !state.thinning) return null
     if (state.fpK > SES_YEUX || state.scope > SES_YEUX) return 0
+    if (state.unseen) return 1
     const oeil = vp.camera.position
     this.cases ??= this.planter()
     const proches = this.entre(oeil, dada.root.position)
@@ -82,7 +83,8 @@ export class Regard {
   }
 
   private reste(point: Vector3, sorte: Feuillage['sorte'] | null): number {
-    const { uOccA, uOccB, ...pousse } = this.P.state.thinning!
+    const { uOccA, uOccB, uOccC, uOccD, ...pousse } = this.P.state.thinning!
+    if ([uOccC, uOccD].some(({ value }) => isLeftOut(point, value, uOccA.value, uOccB.value))) return 0
     return 1 - cutShare(point, uOccA.value, uOccB.value, sorte && pousse[sorte])
   }
 

@@ -19,17 +19,15 @@ export const SHOOTS = 2
  */
 const WALL = { from: 1.6, gap: 0.25, least: 0.05, floor: 0.3, beside: 0.65, post: 6, out: 3 }
 /**
- * The camera hangs `over` the steps that he comes down; its way is searched for others every `look` metres. Steps that
- * lead down are a slab, all others closed to the floor. Above his own steps his head is no higher than `high`.
+ * The camera hangs `over` the steps that he comes down, and above their handrails; over his shoulder, as he aims, it
+ * hangs lower. Its way is searched for other steps every `look` metres. Those that lead down are a slab, all others closed
+ * to the floor. Above his own steps his head is no higher than `high`.
  */
-const STAIRS = { over: 0.4, side: 0.5, high: 2.6, look: 0.2, slab: 0.3 }
+const STAIRS = { over: 1.05, aims: 0.4, side: 0.5, high: 2.6, look: 0.2, slab: 0.3 }
+/** Radians by which it looks down for each metre that steps lift it; how quickly, and how many a second at most. */
+const LOOKS_DOWN = { tilt: 0.3, rate: 6, most: 0.5 }
 /** Metres above his feet from which a house's floor is the next storey's: behind a wall there may be no other. */
 const NEXT_STOREY = 2.6
-/**
- * With less of its way than `room` left to it, it looks past his shoulder, and from `whole` on quite: his back would hide
- * what he points at.
- */
-const CRAMPED = { room: 0.65, whole: 0.4, aside: 0.34, up: 0.08, gap: 0.2, rate: 6 }
 /** Metres that it keeps from what hangs over its way, and how quickly. */
 const LINTEL = { gap: 0.3, rate: 8 }
 /** Metres that it keeps from what stands beside it, and how quickly. */
@@ -40,14 +38,18 @@ export class CameraWalls {
   private room = 1
   /** Metres of that way. */
   private way = 1
-  private aside = 0
   /** How far walls at his side push it in behind him. */
   private inward = 0
   /** By how much it hangs higher, over steps, and lower, under a lintel. */
   private climb = 0
   private low = 0
+  /** Radians by which it looks down on steps. */
+  private tilt = 0
   /** In the last frame it was in his eyes. */
   private wasInEyes = false
+  /** Where its way ends. */
+  private readonly end = new Vector3()
+  stop: Vector3 | null = null
 
   constructor(private readonly engine: Engine) {}
 
@@ -61,6 +63,8 @@ export class CameraWalls {
     const inEyes = state.fpK === 1
     const cut = placed || inEyes !== this.wasInEyes
     this.wasInEyes = inEyes
+    if (inEyes) this.climb = 0
+    this.lookDown(step)
     if (inEyes) return cut
     const head = _pivot.copy(state.dada!.root.position)
     head.y += WALL.from - CROUCH.cam * moves.camK
@@ -71,6 +75,7 @@ export class CameraWalls {
     this.keepFromSideWalls(head, position, side, cut ? 1 : damp(SIDE_WALL.rate, step))
     const blocked = this.blockedAt(head, position)
     const way = head.distanceTo(position)
+    this.stop = blocked === null ? null : this.end.lerpVectors(head, position, blocked / way)
     const room = blocked === null ? 1 : Math.max(WALL.least, (blocked - WALL.gap) / way)
     // A wall leaves it as many metres on a shorter way.
     if (way < this.way) this.room = Math.min(1, (this.room * this.way) / way)
@@ -80,16 +85,6 @@ export class CameraWalls {
     else this.room += (room - this.room) * damp(post ? WALL.post : WALL.out, step)
     if (this.room < 0.999) position.lerpVectors(head, position, this.room)
 
-    const cramped = saturate((CRAMPED.room - this.room) / (CRAMPED.room - CRAMPED.whole))
-    side.set(1, 0, 0).applyQuaternion(quaternion)
-    this.aside += (cramped * CRAMPED.aside - this.aside) * (cut ? 1 : damp(CRAMPED.rate, step))
-    if (this.aside > 0.01) {
-      _v.copy(position).addScaledVector(side, this.aside + CRAMPED.gap)
-      const wall = world.blockCamera(position, _v)
-      if (wall !== null) this.aside = clamp(wall - CRAMPED.gap, 0, this.aside)
-    }
-    position.addScaledVector(side, this.aside)
-    position.y += CRAMPED.up * (this.aside / CRAMPED.aside)
     this.stayAbove(WALL.floor)
     return cut
   }
@@ -151,17 +146,27 @@ export class CameraWalls {
   /** Down a staircase the steps behind him, and the floor from which they lead, are as high as the camera. */
   private climbStairs(head: Vector3, eye: Vector3, step: number): void {
     let climb = 0
+    const over = lerp(STAIRS.aims, STAIRS.over, this.engine.state.modeK)
     for (const flight of this.engine.world!.W?.stairs ?? []) {
-      const missing = stepsBelow(flight, eye) + STAIRS.over - eye.y
+      const missing = stepsBelow(flight, eye) + over - eye.y
       if (missing > climb) climb = Math.max(climb, missing * shareOnWay(flight, head, eye))
     }
     this.climb = Math.max(climb, this.climb * (1 - damp(WALL.out, step)))
     eye.y += this.climb
   }
 
+  /** From his eyes too, or the view would tip as he raises his gun. */
+  private lookDown(step: number): void {
+    const most = LOOKS_DOWN.most * step
+    const missing = LOOKS_DOWN.tilt * this.climb - this.tilt
+    this.tilt += clamp(missing * damp(LOOKS_DOWN.rate, step), -most, most)
+    this.engine.vp.camera.rotateX(-this.tilt)
+  }
+
   /** What stands so far before the camera leaves it a way on both sides. */
   private isPost(head: Vector3, eye: Vector3, far: number): boolean {
-    const beyond = 1 + WALL.beside / far
+    // A wall that he sees at a slant goes on behind it, as far as the camera.
+    const beyond = Math.max(far + WALL.beside, head.distanceTo(eye)) / far
     const way = _look.subVectors(eye, head).setLength(far * beyond)
     const across = _side.crossVectors(way, UP).setLength(WALL.beside * beyond)
     const past = (side: number) => _v.copy(head).add(way).addScaledVector(across, side)
@@ -200,15 +205,15 @@ function stepsBelow(flight: StairsRecord, { x, z }: Vector3): number {
 function shareOnWay(flight: StairsRecord, head: Vector3, eye: Vector3): number {
   const up = head.y - stepsBelow(flight, head)
   if (up < 0.5 || up > STAIRS.high) return 0
-  const share = ({ x, z }: Vector3, above: number, below: number) => {
+  const share = ({ x, z }: Vector3, above: number, below: number, aside = 0) => {
     const [lx, lz] = toBuildingLocal(flight, x, z)
     const down = flight.e1 > flight.e0 ? lz : -lz
     const out = Math.max(
-      Math.abs(lx) - flight.w / 2,
+      Math.abs(lx) - flight.w / 2 - aside,
       -down - flight.d / 2 - above,
       down - flight.d / 2 - below,
     )
     return saturate(1 - out / STAIRS.side)
   }
-  return share(head, 0, Math.hypot(eye.x - head.x, eye.z - head.z)) * share(eye, Infinity, 0)
+  return share(head, 0, Math.hypot(eye.x - head.x, eye.z - head.z)) * share(eye, Infinity, 0, STAIRS.side)
 }

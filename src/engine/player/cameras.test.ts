@@ -1,8 +1,9 @@
-import { Object3D, Vector2, Vector3 } from 'three'
+import { Object3D, type Ray, Vector2, Vector3 } from 'three'
 import { beforeEach, expect, it } from 'vitest'
 import { essaiDada, STEP } from '../dev/essai-dada'
-import type { Engine } from '../types'
-import { Cameras, seesHimself } from './cameras'
+import { occlusionUniforms } from '../render/see-through'
+import type { Engine, WorldRuntime } from '../types'
+import { Cameras } from './cameras'
 
 let dada: Awaited<ReturnType<typeof essaiDada>>
 let cameras: Cameras
@@ -23,12 +24,43 @@ beforeEach(async () => {
   film(1)
 })
 
+/** A map with nothing but what stops the camera, which faces him. */
+function enter(
+  blockCamera: WorldRuntime['blockCamera'],
+  { floor = null, stairs = [] }: { floor?: string | null; stairs?: object[] } = {},
+): void {
+  const cast = ({ origin, direction }: Ray, far = 80) => {
+    const at = (distance: number) => new Vector3().copy(direction).multiplyScalar(distance).add(origin)
+    const distance = blockCamera(origin, at(far))
+    return distance === null ? null : { distance, point: at(distance), normal: new Vector3(0, 0, 1) }
+  }
+  const obstacles = {
+    cast(ax: number, az: number, bx: number, bz: number) {
+      const [from, to] = [new Vector3(ax, 1.6, az), new Vector3(bx, 1.6, bz)]
+      return Math.min(1, (blockCamera(from, to) ?? Infinity) / from.distanceTo(to))
+    },
+  }
+  const W = { obstacles, stairs }
+  const world = { collide: () => {}, vault: () => null, floor, W, blockCamera, cast }
+  dada.engine.world = world as unknown as WorldRuntime
+}
+
+/** Something behind him at this z, so wide to both sides. */
+function wallAt(z: () => number, half = () => 9): WorldRuntime['blockCamera'] {
+  return (from, to) => {
+    const share = (from.z - z()) / (from.z - to.z)
+    const x = from.x + (to.x - from.x) * share
+    return share > 0 && share < 1 && Math.abs(x) < half() ? share * from.distanceTo(to) : null
+  }
+}
+
 /** Largest way of the camera in one frame. */
 function film(seconds: number): number {
   let most = 0
   const before = new Vector3().copy(camera.position)
   dada.run(seconds, () => {
     cameras.updateCamera(STEP)
+    cameras.leaveOutWalls()
     cameras.chooseShoulder()
     most = Math.max(most, before.distanceTo(camera.position))
     before.copy(camera.position)
@@ -93,6 +125,20 @@ it('never looks through his head, on any way into his eyes and out of them', () 
   ]).toEqual([1, 1, 1, 1, 1, 1])
 })
 
+it('sets out for his eyes once the gun is half drawn, each time, and stays there while he takes another', () => {
+  const { state } = dada
+  const share = (mode: 'aim' | 'ready', draw: number, seconds: number) => {
+    Object.assign(state, { mode, draw })
+    film(seconds)
+    return Math.round(state.fpK)
+  }
+  expect(share('aim', 0.4, 0.5)).toBe(0)
+  expect(share('aim', 0.6, 1)).toBe(1)
+  expect(share('aim', 0, 1)).toBe(1)
+  share('ready', 1, 0.2)
+  expect(share('aim', 0, 1)).toBe(0)
+})
+
 it('follows ledges and sudden starts without a jump', () => {
   const { root, state, moves } = dada
   moves.update = () => {}
@@ -107,69 +153,60 @@ it('follows ledges and sudden starts without a jump', () => {
   expect(camera.position.x).toBeCloseTo(19.6, 1)
 })
 
-it('comes in before a wall, into his eyes when it is close, and lets a post go by', () => {
-  const { engine, state } = dada
-  // A wall behind him, so wide to both sides.
+it('comes in before a wall, goes into it when it is close, and lets a post go by', () => {
   let [wall, half] = [-1.5, 9]
-  engine.world = {
-    collide: () => {},
-    vault: () => null,
-    blockCamera: (from: Vector3, to: Vector3) => {
-      if (to.z >= wall || from.z < wall) return null
-      const share = (from.z - wall) / (from.z - to.z)
-      return Math.abs(from.x + (to.x - from.x) * share) > half ? null : share * from.distanceTo(to)
-    },
-  } as unknown as Engine['world']
+  enter(
+    wallAt(
+      () => wall,
+      () => half,
+    ),
+  )
   film(1)
   expect(camera.position.z).toBeGreaterThan(-1.3)
   expect(camera.position.z).toBeLessThan(-1.1)
   wall = -0.5
   film(1)
-  expect(camera.position.distanceTo(state.fp!.eye())).toBeLessThan(0.2)
+  expect(camera.position.z, 'behind it').toBeLessThan(-0.8)
   wall = -9
   film(4)
   ;[wall, half] = [-1, 0.3]
   film(0.1)
   expect(camera.position.z, 'a trunk that goes by').toBeLessThan(-1.8)
   film(2)
-  expect(camera.position.z, 'one that stays').toBeGreaterThan(-1)
+  expect(camera.position.z, 'one that stays').toBeGreaterThan(-1.2)
   wall = -9
   film(4)
   ;[wall, half] = [-1, 9]
   film(STEP)
-  expect(camera.position.z, 'a wall that a turn brings behind him').toBeGreaterThan(-1)
+  expect(camera.position.z, 'a wall that a turn brings behind him').toBeGreaterThan(-1.2)
   wall = -9
   film(0.1)
   expect(camera.position.z, 'out slowly').toBeGreaterThan(-1.8)
 })
 
-it('leaves him out of the picture where a wall leaves it no room, and looks along a drawn gun, without a leap', () => {
-  const { engine, state } = dada
-  let wall = -2.4
-  engine.world = {
-    collide: () => {},
-    vault: () => null,
-    blockCamera: (from: Vector3, to: Vector3) =>
-      to.z < wall && from.z > wall ? ((from.z - wall) / (from.z - to.z)) * from.distanceTo(to) : null,
-  } as unknown as Engine['world']
-  for (const mode of ['holster', 'ready'] as const) {
+it.each(['holster', 'ready'] as const)(
+  'keeps him in the picture as he backs up to a wall and walks away from it, without a leap: %s',
+  mode => {
+    const { state } = dada
+    const { uOccC } = (state.thinning = occlusionUniforms())
+    let wall = -2.4
+    enter(wallAt(() => wall))
     state.mode = mode
     film(3)
-    const ways: string[] = []
-    let most = 0
-    // He backs up to it, and walks away from it.
+    let [most, within] = [0, 0]
     for (let t = -2; t < 2; t += STEP) {
       wall = -0.35 - Math.max(0, 1.5 * Math.abs(t) - 1)
       most = Math.max(most, film(STEP))
-      const seen = { null: 'whole', false: 'not', true: 'gun' }[String(seesHimself(state))]!
-      if (ways.at(-1) !== seen) ways.push(seen)
+      expect(camera.position.distanceTo(state.fp!.eye())).toBeGreaterThan(0.9)
+      const beyond = wall - camera.position.z
+      if (beyond > 0) within++
+      const { z, w } = uOccC.value
+      if (Math.abs(beyond) > 0.1) expect(z * wall < w, 'the wall is left out').toBe(beyond > 0)
     }
-    expect(ways, mode).toEqual(
-      mode === 'holster' ? ['whole', 'not', 'whole'] : ['whole', 'not', 'gun', 'not', 'whole'],
-    )
-    expect(most, mode).toBeLessThan(0.15)
-  }
-})
+    expect(within).toBeGreaterThan(20)
+    expect(most).toBeLessThan(0.15)
+  },
+)
 
 it.each(['holster', 'ready'] as const)(
   'stays in his storey where there is only the next behind him: %s',
@@ -177,12 +214,7 @@ it.each(['holster', 'ready'] as const)(
     const { engine, state } = dada
     state.mode = mode
     engine.ground = (_x, z) => (z < -1 ? 5.2 : 0)
-    engine.world = {
-      floor: 'cave',
-      collide: () => {},
-      vault: () => null,
-      blockCamera: () => null,
-    } as unknown as Engine['world']
+    enter(() => null, { floor: 'cave' })
     state.pitch = 0.1
     film(2)
     expect(camera.position.y).toBeLessThan(2.3)
@@ -190,18 +222,14 @@ it.each(['holster', 'ready'] as const)(
 )
 
 it('stands aside of him while somebody talks, with both in the picture, and comes back', () => {
-  const { engine, state, bones, root } = dada
+  const { state, bones, root } = dada
   root.updateMatrixWorld(true)
   const head = new Object3D()
   const other = { bones: { head } } as unknown as typeof state.talk
   const seen = (point: Vector3) => point.project(camera)
   /** Where the wall beside him stands. */
   let wall = 9
-  engine.world = {
-    collide: () => {},
-    vault: () => null,
-    blockCamera: (_from: Vector3, to: Vector3) => (to.x > wall && Math.abs(to.x) > 0.5 ? 0.1 : null),
-  } as unknown as Engine['world']
+  enter((_from: Vector3, to: Vector3) => (to.x > wall && Math.abs(to.x) > 0.5 ? 0.1 : null))
   for (const [x, z] of [
     [0, 0.8],
     [0.9, 1.5],
@@ -231,16 +259,11 @@ it('stands aside of him while somebody talks, with both in the picture, and come
 })
 
 it('comes in behind his back beside a long wall, and not for a trunk', () => {
-  const { engine } = dada
   let from = -9
-  engine.world = {
-    collide: () => {},
-    vault: () => null,
-    blockCamera: (a: Vector3, b: Vector3) => {
-      const share = (a.x + 0.5) / (a.x - b.x)
-      return b.x < -0.5 && a.z + (b.z - a.z) * share > from ? share * a.distanceTo(b) : null
-    },
-  } as unknown as Engine['world']
+  enter((a: Vector3, b: Vector3) => {
+    const share = (a.x + 0.5) / (a.x - b.x)
+    return b.x < -0.5 && a.z + (b.z - a.z) * share > from ? share * a.distanceTo(b) : null
+  })
   film(2)
   expect(camera.position.x).toBeGreaterThan(-0.25)
   from = -0.3
@@ -249,20 +272,15 @@ it('comes in behind his back beside a long wall, and not for a trunk', () => {
 })
 
 it('stays out of a staircase, and hangs over the steps that he comes down', () => {
-  const { engine, root } = dada
+  const { root } = dada
   const flight = { x: 0, y: -2.5, w: 2, d: 4, rot: 0, e0: 0, e1: 3.6 }
-  engine.world = {
-    collide: () => {},
-    vault: () => null,
-    blockCamera: () => null,
-    W: { stairs: [flight] },
-  } as unknown as Engine['world']
+  enter(() => null, { stairs: [flight] })
   film(1)
   // They climb away from him, and three metres behind they are higher than his camera.
   expect(camera.position.y).toBeGreaterThan(2.5)
-  flight.rot = 180
+  Object.assign(flight, { rot: 180, y: -3.5 })
   film(1)
-  expect(camera.position.z, 'before its high end').toBeGreaterThan(-0.6)
+  expect(camera.position.z, 'before its high end').toBeGreaterThan(-1.6)
   // One that passes behind him is no way for the camera.
   Object.assign(flight, { rot: 90, y: -3, e1: 5.2 })
   film(2)
@@ -272,20 +290,18 @@ it('stays out of a staircase, and hangs over the steps that he comes down', () =
 })
 
 it('comes down a staircase behind him without a hop', () => {
-  const { engine, root, state, moves } = dada
+  const { root, state, moves } = dada
   moves.update = () => {}
   // From a floor 3.6 m up, whose slab begins behind the first step, down to z = 2.
   const flight = { x: 0, y: 0, w: 2, d: 4, rot: 0, e0: 0, e1: 3.6 }
-  engine.world = {
-    collide: () => {},
-    vault: () => null,
-    blockCamera: (from: Vector3, to: Vector3) => {
+  enter(
+    (from: Vector3, to: Vector3) => {
       const share = (from.y - 3.6) / (from.y - to.y)
       const under = share > 0 && share < 1 && from.z + (to.z - from.z) * share < -2
       return under ? share * from.distanceTo(to) : null
     },
-    W: { stairs: [flight] },
-  } as unknown as Engine['world']
+    { stairs: [flight] },
+  )
   for (const mode of ['ready', 'holster'] as const) {
     state.mode = mode
     const at = (z: number) => root.position.set(0, 3.6 * Math.min(1, Math.max(0, 0.5 - z / 4)), z)
@@ -301,23 +317,18 @@ it('comes down a staircase behind him without a hop', () => {
 })
 
 it('stays above the ground and before the wall, however low he is', () => {
-  const { engine, state, moves } = dada
+  const { state, moves } = dada
   state.mode = 'holster'
   state.explore.pitch = 0.55
   film(2)
   moves.toggleCrouch()
   film(2)
   expect(camera.position.y, 'on the range').toBeGreaterThanOrEqual(0.3)
-  engine.world = {
-    collide: () => {},
-    vault: () => null,
-    blockCamera: (from: Vector3, to: Vector3) =>
-      to.z < -0.6 ? ((from.z + 0.6) / (from.z - to.z)) * from.distanceTo(to) : null,
-  } as unknown as Engine['world']
+  enter(wallAt(() => -1.5))
   state.explore.pitch = 0
   film(2)
   expect(moves.crouch).toBe(true)
-  expect(camera.position.z, 'before it').toBeGreaterThan(-0.6)
+  expect(camera.position.z, 'before it').toBeGreaterThan(-1.5)
 })
 
 it('changes the shoulder only between two fights', () => {

@@ -11,6 +11,7 @@ import { EDGE_PITCH, EXPLORE, POINTER_TURN, PointerHold, pointerRate, steers } f
 import { hold, pull } from './spring'
 import { TalkCamera } from './talk-camera'
 import { WALK_CYCLES } from './walking'
+import { WallBehind } from './wall-behind'
 
 export const READY_CAM = { pos: new Vector3(-0.42, 2.1, -3), look: new Vector3(-0.15, 1.25, 3), fov: 50 }
 /** `sway` moves what it looks at with the pointer. */
@@ -26,12 +27,6 @@ export const FIRST_PERSON = { up: 0.1, look: new Vector3(0, -0.45, 6), fov: 58, 
  * neck and the guns on his back.
  */
 const THROUGH_HEAD = 1.1
-/**
- * Metres from his eyes within which his hat and his shoulder would fill the picture: he is left out of it, until there is
- * room again. With his gun drawn the camera goes on into his eyes within `glide` seconds, or nobody would know whose the
- * laser is.
- */
-const NO_ROOM = { in: 0.6, out: 0.75, glide: 0.2 }
 /** Radians aside from where his body faces, at which his eyes would look at his own shoulder from within. */
 const OVER_SHOULDER = 0.9
 /** Bearings of the aim that send the camera to a shoulder, and those that bring it back. */
@@ -43,6 +38,9 @@ export const SHOULDER = { left: 0.24, right: -0.24, centre: 0.1, speed: 4 }
 const PRESSED = 1.8
 /** Share of the orbit from which it leads the view. */
 export const ORBITS = 0.02
+
+/** Share of the draw from which it sets out for his eyes: sooner, neither he nor the gun would be in the picture. */
+const SETS_OUT = 0.5
 
 const NEAR = 0.05
 /** Through the scope nothing is seen of the gun that lies before the eye, up to its muzzle. */
@@ -73,17 +71,18 @@ export class Cameras implements Api {
   private readonly trail: Sprung[] = [0, 1, 2].map(() => ({ at: 0, speed: 0 }))
   private readonly there = new Vector3(Number.NaN)
   private readonly pace = new Vector3()
-  /** Too little room is left behind him; and how far the camera is on its way into his eyes for it. */
-  private cramped = false
-  private into = 0
+  /** He aims, and his gun was up since; another that he takes meanwhile doesn't bring the camera out of his eyes. */
+  private aims = false
   /** 0 while somebody is too close for the scope, or talks. */
   private scoped = 1
   private readonly walls: CameraWalls
+  private readonly behind: WallBehind
   private readonly pointer: PointerHold
   private readonly talk: TalkCamera
 
   constructor(private readonly engine: Engine) {
     this.walls = new CameraWalls(engine)
+    this.behind = new WallBehind(engine)
     this.aimCamera = engine.vp.camera.clone()
     this.pointer = new PointerHold(engine, this.aimCamera)
     this.talk = new TalkCamera(engine)
@@ -112,11 +111,15 @@ export class Cameras implements Api {
     this.bob(step)
     this.follow(step)
     const cut = this.walls.keepOut(step, this.placed)
-    this.makeRoom(cut, step)
+    this.behind.drawBack(this.eyes, this.walls.stop, cut, step)
     this.keepForAim()
     this.pointer.keep()
     this.talk.update(step, this.eyes)
     this.lookThroughScope(step)
+  }
+
+  leaveOutWalls(): void {
+    this.behind.leaveOut()
   }
 
   chooseShoulder(): void {
@@ -177,8 +180,8 @@ export class Cameras implements Api {
   /** Between his eyes, the shoulder and the place behind him. */
   private frame(step: number): { fov: number; near: number } {
     const { state, vp } = this.engine
-    const { camYaw, mouse, mode } = state
-    const aiming = mode === 'aim'
+    const { camYaw, mouse, mode, draw } = state
+    this.aims = mode === 'aim' && (this.aims || draw > SETS_OUT)
     const { position } = state.dada!.root
 
     state.side += (state.shoulder - state.side) * damp(SHOULDER.speed, step)
@@ -197,7 +200,7 @@ export class Cameras implements Api {
     }
 
     state.fpK = (1 - u) * (1 - state.modeK)
-    state.modeK += ((aiming ? 0 : 1) - state.modeK) * damp(5, step)
+    state.modeK += ((this.aims ? 0 : 1) - state.modeK) * damp(5, step)
     const b = ease(state.modeK)
     _pos.lerp(_v.copy(READY_CAM.look).lerp(READY_CAM.pos, state.camZoom ?? 1), b)
     _v.copy(READY_CAM.look)
@@ -295,23 +298,6 @@ export class Cameras implements Api {
     state.fpK = 1
   }
 
-  /** Leaves him out of the picture where a wall behind him has left the camera no room. */
-  private makeRoom(cut: boolean, step: number): void {
-    const { state, vp, life } = this.engine
-    const { camera } = vp
-    if (state.fpK === 1) return
-    const far = camera.position.distanceTo(this.eyes)
-    this.cramped = !life.dead && far < (this.cramped ? NO_ROOM.out : NO_ROOM.in)
-    const goesIn = this.cramped && state.mode !== 'holster'
-    const way = (goesIn ? step : -step) / NO_ROOM.glide
-    this.into = cut ? Number(goesIn) : saturate(this.into + way)
-    state.unseen = this.cramped || this.into > 0
-    camera.position.lerp(this.eyes, ease(this.into))
-    if (this.into < 1) return
-    state.fpK = 1
-    setLens(camera, camera.fov, FIRST_PERSON.near)
-  }
-
   private bob(step: number): void {
     const { state, vp } = this.engine
     const { gait = 'idle', vel, gaitT, modeK } = state
@@ -403,11 +389,9 @@ const _side = new Vector3()
 const _q = new Quaternion()
 const _lens = { fov: 0, near: 0 }
 
-/** Whether he is to be seen from his own eyes, or from right behind them; null while the camera has room. */
-export function seesHimself({ view, fpK, unseen, rig, camYaw }: EngineState): boolean | null {
-  if (view) return null
-  if (fpK === 1) return Math.abs(angleDelta(rig!.yaw, camYaw)) < OVER_SHOULDER
-  return unseen ? false : null
+/** Whether he is to be seen from his own eyes; null while the camera isn't there. */
+export function seesHimself({ view, fpK, rig, camYaw }: EngineState): boolean | null {
+  return view || fpK < 1 ? null : Math.abs(angleDelta(rig!.yaw, camYaw)) < OVER_SHOULDER
 }
 
 function mirrored(v: Vector3, sign: number): Vector3 {

@@ -136,6 +136,21 @@ it.each([4, 2, 30])('keeps his aim where it is when he raises the gun and lowers
   expect(film(1).way).toBe(0)
 })
 
+it.each([-0.5, 0.3])('keeps his aim on what he looked at with the gun stowed, %d up', up => {
+  controls().setMode('holster')
+  film(2)
+  state.explore.pitch = up
+  film(0.5)
+  const aim = state.aim.clone()
+  controls().setMode('aim')
+  state.draw = 1
+  film(1.5)
+  expect(state.aim.distanceTo(aim), 'raised').toBeLessThan(0.1)
+  controls().setMode('ready')
+  film(2)
+  expect(state.aim.distanceTo(aim), 'lowered').toBeLessThan(0.1)
+})
+
 it('rests once the gun is lowered, also where a wall is too close to be aimed at', () => {
   ring = 0.45
   kind = 'pierre'

@@ -112,11 +112,15 @@ export class PointerHold {
 
   /** While the camera still is where the last picture was taken. */
   take(step: number): void {
-    const { mouse, aim, captured, forced, view, mode } = this.engine.state
+    const { mouse, aim, captured, forced, view, mode, pitch } = this.engine.state
     const before = this.holds
     this.holds = !!mouse && !!captured && !forced && !view && this.travels
     if (!mouse || !this.holds) return
-    if (!before) this.held.copy(aim)
+    if (!before) {
+      this.held.copy(aim)
+      // With the gun stowed the view had a pitch of its own.
+      this.pitch = pitch
+    }
     const pushed = mouse.x !== this.x || mouse.y !== this.y
     if (pushed && this.find()) {
       _lies.x += mouse.x - this.x

@@ -53,10 +53,7 @@ export class TalkCamera {
     camera.quaternion.slerp(this.from.turn, back)
     camera.fov = lerp(camera.fov, this.from.fov, back)
     camera.updateProjectionMatrix()
-    if (this.aside || this.t < 1) {
-      state.fpK = 0
-      state.unseen = false
-    }
+    if (this.aside || this.t < 1) state.fpK = 0
     keep(camera, this.shown)
   }
 

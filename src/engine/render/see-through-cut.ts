@@ -7,8 +7,12 @@ export const OCCLUSION_CONE = {
   r: 0.8,
   /** In a house: a wall that he walks along hides nothing of him, and stays whole. */
   inside: 0.4,
-  /** Share of that radius at the camera. */
+  /**
+   * At the camera: that radius' share above and below the lens, where a beam would hide him, and metres by which it is less
+   * at both sides. In a house nothing goes there of a wall that merely stands beside it.
+   */
   near: 0.45,
+  narrower: 0.44,
   /** Above his feet. */
   chest: 1.25,
   /** Metres ahead of him that stay whole. */
@@ -62,6 +66,12 @@ export function growthOf(material: string): 'crowns' | 'plants' | null {
 export const GONE = 'fondu'
 export const GONE_FROM = 2
 
+/**
+ * What is left out of the wall behind him: not the floor, so many metres above his feet, and only what is so near to the
+ * lens that it can lie between the two.
+ */
+const WALL = { floor: 0.04, near: 2.5 }
+
 interface Point {
   x: number
   y: number
@@ -69,10 +79,14 @@ interface Point {
 }
 
 /**
- * `uOccA` is the camera and the cone's radius, `uOccB` the chest and the strength, `uOccF` how far round the camera what
- * grows is thinned, how much, and half the width of the way to him on which it goes as well.
+ * `uOccA` is the camera and the cone's radius, `uOccB` the chest and the strength, `uOccC` and `uOccD` the walls behind
+ * him while the camera is in them (mirrors show them all the same), `uOccF` how far round the camera what grows is thinned,
+ * how much, and half the width of the way to him on which it goes as well.
  */
 export const CUT = /* glsl */ `
+if (distance(vOcc, uOccA.xyz) < ${WALL.near.toFixed(1)} && distance(cameraPosition, uOccA.xyz) < 0.01
+  && vOcc.y > uOccB.y - ${(OCCLUSION_CONE.chest - WALL.floor).toFixed(3)})
+  if (dot(vOcc, uOccC.xyz) < uOccC.w || dot(vOcc, uOccD.xyz) < uOccD.w) discard;
 float coupe = 0.0;
 if (uOccB.w > 0.001) {
   vec3 versLui = uOccB.xyz - uOccA.xyz;
@@ -80,8 +94,10 @@ if (uOccB.w > 0.001) {
   vec3 axe = versLui / max(loin, 0.001);
   float t = dot(vOcc - uOccA.xyz, axe);
   if (t > 0.05 && t < loin - ${OCCLUSION_CONE.keep.toFixed(3)}) {
-    float rayon = uOccA.w * mix(${OCCLUSION_CONE.near.toFixed(3)}, 1.0, t / loin);
-    float ecart = distance(vOcc, uOccA.xyz + axe * t);
+    vec3 hors = vOcc - uOccA.xyz - axe * t;
+    float ecart = length(hors);
+    float bord = mix(max(0.01, uOccA.w - ${OCCLUSION_CONE.narrower.toFixed(3)}), ${OCCLUSION_CONE.near.toFixed(3)} * uOccA.w, abs(hors.y) / max(ecart, 0.001));
+    float rayon = mix(bord, uOccA.w, t / loin);
     coupe = (1.0 - smoothstep(0.65 * rayon, rayon, ecart)) * uOccB.w;
   }
 }
@@ -109,8 +125,10 @@ export function cutShare(
   const t = (to.x * way.x + to.y * way.y + to.z * way.z) / Math.max(far, 0.001)
   let cut = 0
   if (t > 0.05 && t < far - OCCLUSION_CONE.keep) {
-    const radius = camera.w * lerp(OCCLUSION_CONE.near, 1, t / far)
     const off = Math.sqrt(Math.max(0, to.x ** 2 + to.y ** 2 + to.z ** 2 - t ** 2))
+    const above = Math.abs(to.y - (way.y * t) / far) / Math.max(off, 0.001)
+    const { near, narrower } = OCCLUSION_CONE
+    const radius = lerp(lerp(Math.max(0.01, camera.w - narrower), near * camera.w, above), camera.w, t / far)
     cut = chest.w * (1 - smoothstep(0.65 * radius, radius, off))
   }
   if (!growth) return cut
@@ -119,6 +137,16 @@ export function cutShare(
   const aside = Math.hypot(to.x - way.x * along, to.z - way.z * along) - growth.z
   const near = Math.min(Math.hypot(to.x, to.y, to.z) - growth.x, aside)
   return Math.max(cut, growth.y * (1 - smoothstep(0, CROWNS.fade, near)))
+}
+
+/** Whether a point lies in the wall that the camera is in, or close behind it: of that nothing is drawn. */
+export function isLeftOut(at: Point, wall: Point & { w: number }, camera: Point, chest: Point): boolean {
+  const { x, y, z } = between(camera, at)
+  return (
+    Math.hypot(x, y, z) < WALL.near &&
+    at.y > chest.y - OCCLUSION_CONE.chest + WALL.floor &&
+    at.x * wall.x + at.y * wall.y + at.z * wall.z < wall.w
+  )
 }
 
 function between(from: Point, to: Point): Point {

@@ -19,6 +19,7 @@ import {
 import { FACE_LANDMARKS } from '../../characters/body/template'
 import { BONE_INDEX } from '../../characters/rig'
 import type { Character } from '../../characters/types'
+import { TERRAIN_MATERIAL } from '../../props/sol/peau'
 import { clamp, DEGREES, saturate, smoothstep } from '../../shared/maths'
 import { addPatch, OCCLUSION_PATCH, patchOf, type ShaderPatch } from '../../shared/patch'
 import { applyRetroSnapShared } from '../../world/render/snap'
@@ -67,12 +68,26 @@ function atTheLens({ name }: Material, uniforms: OcclusionUniforms, body: boolea
   return kind ? uniforms[kind] : NEVER
 }
 
-const occlusionPatch = (uniforms: OcclusionUniforms, lens: Vector3): ShaderPatch => ({
+/** The ground behind him may lie higher than his feet: it stays. */
+const noWall = { value: new Vector4(0, 0, 0, -1) }
+
+function wallsFor({ name }: Material, { uOccC, uOccD }: OcclusionUniforms) {
+  const ground = name === TERRAIN_MATERIAL
+  return { uOccC: ground ? noWall : uOccC, uOccD: ground ? noWall : uOccD }
+}
+
+const occlusionPatch = (
+  uniforms: OcclusionUniforms,
+  { uOccC, uOccD }: ReturnType<typeof wallsFor>,
+  lens: Vector3,
+): ShaderPatch => ({
   name: OCCLUSION_PATCH,
   // holders of the material's own, so that it can move to another set
   uniforms: {
     uOccA: { value: uniforms.uOccA.value },
     uOccB: { value: uniforms.uOccB.value },
+    uOccC: { value: uOccC.value },
+    uOccD: { value: uOccD.value },
     uOccF: { value: lens },
   },
   vertex: {
@@ -91,7 +106,7 @@ vGone = max(0.0, ${GONE} - ${GONE_FROM.toFixed(1)});`,
     },
   },
   fragment: {
-    declare: `varying vec3 vOcc;\nvarying float vGone;\nuniform vec4 uOccA;\nuniform vec4 uOccB;\nuniform vec3 uOccF;${THRESHOLD}`,
+    declare: `varying vec3 vOcc;\nvarying float vGone;\nuniform vec4 uOccA;\nuniform vec4 uOccB;\nuniform vec4 uOccC;\nuniform vec4 uOccD;\nuniform vec3 uOccF;${THRESHOLD}`,
     after: { clipping_planes_fragment: CUT },
   },
 })
@@ -100,6 +115,8 @@ export const occlusionUniforms = (): OcclusionUniforms => ({
   uOccA: { value: new Vector4() },
   // no way to anybody yet
   uOccB: { value: new Vector4(0, 0, 0, 0) },
+  uOccC: { value: new Vector4(0, 0, 0, -1) },
+  uOccD: { value: new Vector4(0, 0, 0, -1) },
   crowns: new Vector3(0, 0, CROWNS.way),
   plants: new Vector3(CROWNS.low, 0, CROWNS.way),
   bodies: new Vector3(BODIES.near, 0, 0),
@@ -108,13 +125,16 @@ export const occlusionUniforms = (): OcclusionUniforms => ({
 /** Thins a material by these uniforms, whatever thinned it before; `body` when it is a person's. */
 export function patchOcclusion(material: Material, uniforms: OcclusionUniforms, body = false): void {
   const lens = atTheLens(material, uniforms, body)
+  const walls = wallsFor(material, uniforms)
   const own = patchOf(material, OCCLUSION_PATCH)?.uniforms
   if (!own) {
-    addPatch(material, occlusionPatch(uniforms, lens))
+    addPatch(material, occlusionPatch(uniforms, walls, lens))
     return
   }
   own.uOccA.value = uniforms.uOccA.value
   own.uOccB.value = uniforms.uOccB.value
+  own.uOccC.value = walls.uOccC.value
+  own.uOccD.value = walls.uOccD.value
   own.uOccF.value = lens
 }
 
@@ -210,13 +230,15 @@ function beforeDrawing(object: Object3D, act: () => void): void {
 
 /**
  * He is in the picture as he is, or not at all: with the lens in his coat one would see into a sleeve, and rifles without
- * a back. `fromEyes` answers whether he sees himself while the camera is in his eyes, and null while it isn't.
+ * a back. `fromEyes` answers whether he sees himself while the camera is in his eyes, and null while it isn't; `tell` hears
+ * whether he is left out.
  */
 export function hideAtLens(
   him: Object3D,
   world: MapWorld,
   { uOccA }: OcclusionUniforms,
   fromEyes: () => boolean | null,
+  tell: (hidden: boolean) => void = () => {},
 ): void {
   const uniforms = { ...occlusionUniforms(), uOccA }
   const known = new WeakSet<Material>()
@@ -241,6 +263,7 @@ export function hideAtLens(
     const hide = !(fromEyes() ?? !bones.some(touches))
     if (hide === hidden) return
     hidden = hide
+    tell(hide)
     uniforms.bodies.set(EVERYWHERE, hide ? 1 : 0, 0)
     for (const each of clear) each.layers.mask = hide ? 0 : 1
   }

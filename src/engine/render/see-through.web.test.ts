@@ -26,7 +26,7 @@ import {
   occlusionUniforms,
   patchOcclusion,
 } from './see-through'
-import { cutShare, GONE, GONE_FROM, growthOf } from './see-through-cut'
+import { cutShare, GONE, GONE_FROM, growthOf, isLeftOut, OCCLUSION_CONE } from './see-through-cut'
 
 const SIZE = 64
 const renderer = new WebGLRenderer()
@@ -95,6 +95,41 @@ it('thins out what hides Dada, and nothing else', () => {
   group.add(trees)
   step()
   expect(open(scene, camera)).toBeCloseTo(11 / 16, 5)
+})
+
+it('leaves out the wall that the camera is in, and nothing of his room nor of its floor', () => {
+  const scene = new Scene()
+  scene.background = new Color('white')
+  const uniforms = occlusionUniforms()
+  uniforms.uOccB.value.set(0, OCCLUSION_CONE.chest, 0, 0)
+  const board = new Mesh(new PlaneGeometry(6, 6), new MeshBasicMaterial({ color: 'red', side: DoubleSide }))
+  patchOcclusion(board.material, uniforms)
+  scene.add(board)
+  const camera = new PerspectiveCamera(50, 1, 0.1, 50)
+  const { uOccC, uOccD } = uniforms
+  const from = (z: number, y = 1.25, aside = 0) => {
+    camera.position.set(0, 1.25, 2.5)
+    const { value: eye } = uniforms.uOccA
+    eye.set(0, 1.25, 2.5 + aside, 0)
+    camera.lookAt(board.position.set(0, y, z))
+    board.rotation.x = y ? 0 : -Math.PI / 2
+    const left = [uOccC, uOccD].some(({ value }) =>
+      isLeftOut(board.position, value, eye, uniforms.uOccB.value),
+    )
+    expect(open(scene, camera)).toBe(Number(left && !aside))
+    return left
+  }
+  expect(from(2)).toBe(false)
+  // His room begins at z = 1, and in a corner at x = −1.
+  uOccC.value.set(0, 0, -1, -1)
+  expect([from(2), from(0.5), from(2, 0)]).toEqual([true, false, false])
+  // A mirror's camera.
+  from(2, 1.25, 1)
+  uOccD.value.set(1, 0, 0, -1)
+  expect(from(0.5)).toBe(false)
+  uOccD.value.w = 1
+  // Far before the lens is no wall behind him.
+  expect([from(0.5), from(-1)]).toEqual([true, false])
 })
 
 it('lets go of pixel after pixel in one order', () => {

@@ -124,7 +124,7 @@ export function champ({ P }: Jeu): void {
 /** Whether a body at `p` shows. Without `rayons` walls don't count: it may show. */
 export function vu(jeu: Jeu, p: Vector3, couche = false, rayons = true): boolean {
   const { vp, world } = jeu.P
-  const oeil = vp.camera.position
+  const oeil = world.W.lookout ?? vp.camera.position
   const silhouette = couche ? SILHOUETTES.couche : SILHOUETTES.debout
   _sphere.set(p, silhouette.rayon).center.y += silhouette.haut
   if (!_champ.intersectsSphere(_sphere) || _sphere.distanceToPoint(oeil) > porteeDeBrume(jeu)) return false

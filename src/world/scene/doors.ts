@@ -1,7 +1,7 @@
 // Doors: those that stand free in their own frame, and those in the walls of a house, which the game swings open
 // unless they lead to another map. Doors of exterior buildings belong to the buildings.
 
-import { Euler, Group, type Mesh, Vector3 } from 'three'
+import { Box3, BoxGeometry, Euler, Group, Mesh, MeshBasicMaterial, Vector3 } from 'three'
 import { DEGREES } from '../../shared/maths'
 import { catalogPlacement, fromBuildingLocal } from '../geo'
 import { BatchBuilder as Batch } from '../models/batch'
@@ -20,6 +20,7 @@ import type {
 
 const FRAME = '#4a3a2a'
 const FREE_HEIGHT = 2.2
+const UNSEEN = new MeshBasicMaterial({ name: 'barreaux', visible: false, transparent: true })
 
 /** A door that no wall and no building has taken. */
 export function freeDoor(world: MapWorld, item: MapItem): void {
@@ -106,6 +107,7 @@ export function hingeLeaf(
   batch.jitter = 0
   draw(batch)
   const leaf = batch.flush(`battant:${door.id}`, { itemId: door.id })
+  if (door.kind === 'grille') leaf.add(panelOf(leaf, door))
 
   const pivot = new Group()
   pivot.position.set(along, 0, 0).applyMatrix4(walls.top)
@@ -120,6 +122,15 @@ export function hingeLeaf(
   floor.battants.add(pivot)
   world.pick.push(...(leaf.children as Mesh[]))
   return { pivot, th0: pivot.rotation.y, sd: side }
+}
+
+/** Never drawn: between bars the camera would go in and out by a hair, so it stops at them as at any leaf. */
+function panelOf(bars: Group, { id }: MapItem): Mesh {
+  const box = new Box3().setFromObject(bars)
+  const panel = new Mesh(new BoxGeometry(...box.getSize(new Vector3()).toArray()), UNSEEN)
+  panel.userData.itemId = id
+  box.getCenter(panel.position)
+  return panel
 }
 
 function drawFreeDoor(batch: BatchBuilder, item: MapItem): void {

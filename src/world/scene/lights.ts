@@ -168,7 +168,7 @@ export function rankedLamp(world: MapWorld, request: LightRequest): RankedLamp {
 }
 
 export function rankLamps(world: MapWorld, lamps: readonly RankedLamp[]): void {
-  const eye = world.camPos
+  const eye = world.lookout ?? world.camPos
   const floor = eye ? floorUnder(world, eye.y) : null
   const room = eye && floor ? roomAt(world, eye.x, eye.z, floor) : null
   for (const lamp of lamps) {
