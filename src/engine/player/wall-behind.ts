@@ -200,7 +200,7 @@ export class WallBehind {
 
   // ------------------------------------------------------------------------------------------ what is behind him
 
-  /** Answers how many walls there are, `here` being where they have left the camera, and `stop` what stops it there. */
+  /** Answers how many walls there are; they have left the camera `here`, and it is stopped at `stop`. */
   private find(eyes: Vector3, here: Vector3, stop: Vector3 | null): number {
     const { way } = this
     const middle = this.look(eyes, 0)
@@ -217,10 +217,10 @@ export class WallBehind {
     else normal.copy((flat ?? nearest).normal)
     if (!stand(normal, way)) return this.acrossTheView(eyes, here, stop)
     wall.from = normal.dot((flat ?? nearest).point)
-    // A mantelpiece, or a chair's back, stands out from it.
-    const low = this.look(eyes, 0, CHEST)
-    for (const hit of [middle, right, left, low])
-      if (hit && hit.normal.dot(normal) > 0.5) wall.from = Math.max(wall.from, normal.dot(hit.point))
+    reachOut(wall, middle)
+    reachOut(wall, right)
+    reachOut(wall, left)
+    reachOut(wall, this.look(eyes, 0, CHEST))
     // Not every ray meets the wires of a fence. In a house it may be the wall beside him that stops the camera.
     if (stop && !(flat && this.engine.world!.floor)) wall.from = Math.max(wall.from, normal.dot(stop))
     const door = !!nearest.object?.name.startsWith('battant:')
@@ -293,6 +293,11 @@ function closest(a: WorldCast | null, b: WorldCast | null): WorldCast | null {
 function isOne(a: WorldCast | null, b: WorldCast | null): boolean {
   if (!a || !b || a.normal.dot(b.normal) < SAME.way) return false
   return Math.abs(a.normal.dot(_v.subVectors(a.point, b.point))) < SAME.plane
+}
+
+/** A mantelpiece, or a chair's back, stands out from the wall. */
+function reachOut(wall: Wall, hit: WorldCast | null): void {
+  if (hit && hit.normal.dot(wall.normal) > 0.5) wall.from = Math.max(wall.from, wall.normal.dot(hit.point))
 }
 
 /** Makes it a wall's, level and towards him; false when he looks along that wall. */

@@ -20,7 +20,7 @@ import type {
 
 const FRAME = '#4a3a2a'
 const FREE_HEIGHT = 2.2
-const UNSEEN = new MeshBasicMaterial({ name: 'barreaux', visible: false, transparent: true })
+const UNSEEN = new MeshBasicMaterial({ name: 'barreaux:métal', visible: false, transparent: true })
 
 /** A door that no wall and no building has taken. */
 export function freeDoor(world: MapWorld, item: MapItem): void {
