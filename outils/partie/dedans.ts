@@ -17,7 +17,7 @@ const MARCHE = { lieux: 6, duree: 10, regard: 0.5 }
 const VIRAGE = { bute: 0.35, demiTour: 320, flane: 60 }
 /**
  * Share of the looks at which he may be out of the picture, or more than half hidden; metres above his feet at which the
- * camera hangs in the next storey.
+ * camera has got into the next storey: there it is 3.9 at least, and 3.3 at most down a staircase.
  */
 const VU = { absent: 0.02, cache: 0.5, haut: 3.4 }
 /** Places of a storey with a wall so many metres behind him, and at how many of all he may be out of the picture. */
