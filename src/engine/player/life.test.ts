@@ -2,6 +2,7 @@ import { Group, PerspectiveCamera, Vector3 } from 'three'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { applyPose } from '../../characters/motion/anim'
 import { makeMannequin } from '../../wounds/dev/mannequin'
+import { maskLayers } from '../render/see-through'
 import type { Grip, GripKind, Horde, MonsterRecord, WorldRuntime } from '../types'
 import { Life } from './life'
 
@@ -208,6 +209,27 @@ describe('death', () => {
     expect(dada.bones.head.getWorldPosition(new Vector3()).z).toBeLessThan(-0.5)
     expect(camera.position.y).toBeGreaterThan(3)
     expect(Math.hypot(camera.position.x - hips.x, camera.position.z - hips.z)).toBeCloseTo(2.1, 0)
+  })
+
+  it('lies where he fell to, a storey below, for those who come to feed', () => {
+    const ledge = (_x: number, z: number) => (z > -0.2 ? 4 : 1)
+    horde.world = {} as WorldRuntime
+    life = new Life({ vp: life.vp as never, horde, dada: () => dada, ground: ledge })
+    life.infest = holder as never
+    dada.root.position.y = 4
+    dada.root.updateMatrixWorld(true)
+    expect(life.at()).toBeNull()
+    life.hurt(200, monster(0, 1))
+    expect(life.at()!.y).toBe(4)
+    run(4)
+    expect([life.at()!.y, dada.root.position.y]).toEqual([1, 4])
+  })
+
+  it('shows the gun that falls from his hand, though he was looking through its scope', () => {
+    dada.bones['hand.R'].add(gun)
+    maskLayers(dada.mesh, true)
+    life.set(0)
+    expect([gun.parent, gun.layers.mask, dada.mesh.layers.mask]).toEqual([life.vp.stage, 1, 1])
   })
 
   it.each([

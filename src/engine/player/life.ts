@@ -9,6 +9,7 @@ import { between } from '../../shared/random'
 import { HitReactor } from '../../wounds/reactions/reactor'
 import { type Bounce, either, type Fall, fly, land } from '../fx/falling'
 import { CONDITION_LEVELS, ConditionPanel, DEAD_LEVEL } from '../hud/condition'
+import { maskLayers } from '../render/see-through'
 import type * as T from '../types'
 
 /** Taps that free him at full health and at none; how many are forgotten a second; one on the same side again. */
@@ -58,7 +59,7 @@ export class Life implements T.Life {
   readonly viewLocked: () => boolean
   readonly dropGun: () => Object3D | null
   readonly onDeath: () => void
-  readonly ground: (x: number, z: number) => number
+  readonly ground: (x: number, z: number, near?: number) => number
 
   max = 100
   hp = 100
@@ -123,7 +124,10 @@ export class Life implements T.Life {
 
   at(): Vector3 | null {
     const dada = this.dada()
-    return this.dead && dada ? this.lying.setFromMatrixPosition(dada.bones.hips.matrixWorld).setY(0) : null
+    if (!this.dead || !dada) return null
+    const { x, y, z } = this.lying.setFromMatrixPosition(dada.bones.hips.matrixWorld)
+    // Down a flight of stairs he may end a storey below where he died.
+    return this.lying.setY(this.ground(x, z, y))
   }
 
   setInvincible(on: boolean): void {
@@ -344,7 +348,7 @@ export class Life implements T.Life {
     const angle = a + turn * this.deathT
     const goal = _a.set(
       hips.x + radius * Math.sin(angle),
-      this.ground(hips.x, hips.z) + height,
+      this.at()!.y + height,
       hips.z + radius * Math.cos(angle),
     )
     const k = damp(rate, step)
@@ -372,7 +376,7 @@ export class Life implements T.Life {
     this.hp = this.deathT = this.taps = 0
     this.cam = null
 
-    const { root, bones } = dada
+    const { root, bones, mesh } = dada
     root.updateMatrixWorld()
     const dir = _a.set(0, 0, 0)
     if (source?.c) dir.subVectors(root.position, source.c.root.position).setY(0)
@@ -384,6 +388,8 @@ export class Life implements T.Life {
     if (this.horde.world) this.reactor.groundAt = this.ground
     this.reactor.kill({ point, dir: dir.normalize().clone(), strength: 0.7, head: 0.3 })
 
+    // Through his scope nothing of him is seen: what falls from his hand would stay so.
+    maskLayers(mesh, false)
     const gun = this.dropGun()
     if (gun) this.letFall(gun, root)
     this.onDeath()

@@ -94,6 +94,8 @@ function shape({ anchor, d, len, r, life, age, f, ph, tube }: TornStub, time: nu
   const segment = (len * (1 - 0.92 * ramp((spent - 0.5) / 0.5))) / last
   const a = time * f
   anchor.getWorldPosition(tube.x[0])
+  // Who dies on stairs may slide down from where he stood.
+  const ground = Math.min(floor, tube.x[0].y) + ABOVE_GROUND
   _dir.copy(d).transformDirection(anchor.parent!.matrixWorld)
   tube.ref.set(1, 0, 0)
   for (let i = 0; i <= last; i++) {
@@ -104,7 +106,7 @@ function shape({ anchor, d, len, r, life, age, f, ph, tube }: TornStub, time: nu
     _wave.set(sin(a + ph[0] + 0.9 * i), sin(1.3 * a + ph[1] + 0.7 * i), sin(0.8 * a + ph[2] + 1.1 * i))
     _dir.addScaledVector(_wave, lash * (0.4 + s)).y -= droop * (0.3 + s)
     const p = tube.x[i].copy(tube.x[i - 1]).addScaledVector(_dir.normalize(), segment)
-    p.y = Math.max(p.y, floor + ABOVE_GROUND)
+    p.y = Math.max(p.y, ground)
   }
   return tube
 }
