@@ -72,3 +72,42 @@ test.each([
   bibliotheque.deleteCharacter('KZV-1')
   expect(noms()).toEqual(['KZV-2'])
 })
+
+test('what the project has replaces an older one that the browser keeps, also when there is no room for it', async () => {
+  const visite = () => {
+    vi.resetModules()
+    return import('./library')
+  }
+  const [avant, apres] = ['Ada', 'Ada la toute première'].map((name, i) => ({
+    ...personne('KZV-1', name),
+    updated: `2026-01-0${i + 1}`,
+  }))
+  let bibliotheque = await visite()
+  const noms = () => bibliotheque.listCharacters().map(({ spec }) => spec.name)
+  await bibliotheque.syncProjectCharacters()
+  expect(bibliotheque.saveCharacter(avant, null)).toBe(true)
+  place = stocke!.length
+  expect(bibliotheque.saveCharacter(apres, null)).toBe(false)
+  await bibliotheque.writeProjectCharacter(apres)
+  expect([noms()[0], await bibliotheque.changedInProject('KZV-1')]).toEqual([apres.name, null])
+
+  bibliotheque = await visite()
+  expect([noms()[0], await bibliotheque.changedInProject('KZV-1')]).toEqual([avant.name, apres])
+  place = Infinity
+  await bibliotheque.syncProjectCharacters()
+  expect(noms()[0]).toBe(apres.name)
+})
+
+test('what is saved while the project answers for an earlier save is still to be written', async () => {
+  const { listCharacters, saveCharacter, syncProjectCharacters, writeProjectCharacter } = await import(
+    './library'
+  )
+  await syncProjectCharacters()
+  const [avant, apres] = [1, 2].map(i => ({ ...personne('KZV-1', `Ada ${i}`), updated: `2026-01-0${i}` }))
+  saveCharacter(avant, null)
+  const ecriture = writeProjectCharacter(avant)
+  saveCharacter(apres, null)
+  await ecriture
+  await syncProjectCharacters()
+  expect(listCharacters()[0].spec.name).toBe('Ada 2')
+})

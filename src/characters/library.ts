@@ -120,17 +120,30 @@ export async function writeProjectCharacter(spec: CharacterSpec): Promise<string
     body: JSON.stringify(spec),
   })
   if (!reply.ok) throw new Error(await reply.text())
-  const known = findCharacter(spec.id)
-  if (known) {
-    const { local, ...entry } = known
-    entry.fichier = sheetMark(spec)
-    // Had the browser stored it before, it would be there as a local one.
-    if (!local) Object.assign(entry, { spec: structuredClone(spec), savedAt: new Date().toISOString() })
-    const entries = storedCharacters()
-    place(entries, entry)
-    if (!store(entries)) place(unstored, entry)
-  }
+  noteWritten(spec)
   return (await reply.json()).file
+}
+
+/** The project has this sheet now: the library's is the same, or an older one where the browser couldn't store it. */
+function noteWritten(spec: CharacterSpec): void {
+  const known = findCharacter(spec.id)
+  if (!known) return
+  const { local, ...before } = known
+  const fichier = sheetMark(spec)
+  // Saved again while the project answered, it waits for a write of its own.
+  const later = local && (known.spec.updated ?? '') > (spec.updated ?? '')
+  const entry = later
+    ? { ...known, fichier }
+    : { ...before, spec: structuredClone(spec), savedAt: new Date().toISOString(), fichier }
+  const entries = storedCharacters()
+  place(entries, entry)
+  if (store(entries) || later) return
+  place(unstored, entry)
+  // The older one stays in the store, and follows the project again once there is room.
+  if (local) {
+    place(entries, before)
+    store(entries)
+  }
 }
 
 /** Returns how many sheets are now in the library: 0 when they couldn't be stored. */

@@ -40,7 +40,7 @@ export async function amorcer(charge: Promise<unknown>): Promise<void> {
   const aChauffer = await prewarmStep(params, titre)
   if (aChauffer) await chauffer(aChauffer)
   else if (titre) await tenter('titre', montrerTitre)
-  else await tenter('jeu', () => jouer(partieVoulue(params, revenue())))
+  else await tenter('jeu', async () => jouer(await partieVoulue(params, revenue())))
 }
 
 /** One map that fails keeps nobody from the others, nor from the title. */

@@ -23,9 +23,20 @@ const ALENTOURS: Readonly<Record<number, readonly string[]>> = {
 /** Where the last ending's epilogue plays, in the middle of another chapter's story. */
 const CRATERE = 'ext-v3ts4y--camp-overrun'
 
-/** Whether Dada can be there in chapter `n`. The developers' trial maps stand in every chapter. */
+/** What a map's id looks like. */
+export const ID_CARTE = /^[A-Za-z0-9_-]{1,80}$/
+/** Every chapter's maps, and the bare places that its events change. */
+const DU_RECIT: ReadonlySet<string> = new Set([
+  ...CHAPTERS.flatMap(({ carte }) => [carte, carte.split('--')[0]]),
+  ...Object.values(ALENTOURS).flat(),
+])
+
+/** An author's own map, or a trial: it stands in every chapter, and may be gone by the next visit. */
+export const horsRecit = (carte: string): boolean => ID_CARTE.test(carte) && !DU_RECIT.has(carte)
+
+/** Whether Dada can be there in chapter `n`. */
 export function carteDuChapitre(n: number, carte: string): boolean {
-  return carte === chapterByNumber(n).carte || !!ALENTOURS[n]?.includes(carte) || /(^|-)essai\b/.test(carte)
+  return carte === chapterByNumber(n).carte || !!ALENTOURS[n]?.includes(carte) || horsRecit(carte)
 }
 
 /** The map of a record that names `carte`: another one when the record can't be there. */

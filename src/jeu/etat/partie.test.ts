@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { cartesDuJeu, destinationDe } from '../../../outils/recit/cartes'
 import { partieVoulue, titreVoulu } from '../depart'
 import type { GameState } from '../types'
-import { CHAPTERS, carteDuChapitre } from './chapitres'
+import { CHAPTERS, carteDuChapitre, horsRecit } from './chapitres'
 import { readOptions } from './options'
 import {
   deleteSave,
@@ -167,8 +167,10 @@ test.each<[object, object]>([
   ],
   [{ debutChapitre: gameAtChapter(5) }, {}],
   [{ arrivee: { x: 'x', z: 3, floor: 'f0' } }, { arrivee: { floor: 'f0' } }],
-  [{ carte: 'ext-nulle-part', arrivee: { x: 1, z: 2 } }, {}],
-  [{ carte: 'ext-v3ts4y--the-fall' }, {}],
+  [{ carte: 'ext-v3ts4y--the-fall', arrivee: { x: 1, z: 2 } }, {}],
+  [{ carte: '../x' }, {}],
+  [{ carte: ['ext-mine'] }, {}],
+  [{ carte: 'ext-v3ts4y' }, {}],
   [
     { finale: { id: 'C', etape: 'cratere' } },
     { carte: 'ext-v3ts4y--camp-overrun', finale: { id: 'C', etape: 'cratere' } },
@@ -188,7 +190,8 @@ test("each chapter's maps are those to which its doors lead", () => {
         const ferme = item.chapitre && !String(item.chapitre).includes(String(n))
         if (vers && !ferme) vues.add(depart.startsWith(`${vers}--`) ? depart : vers)
       }
-    expect([...cartes.keys()].filter(id => carteDuChapitre(n, id))).toEqual([...vues].sort())
+    const siennes = [...cartes.keys()].filter(id => carteDuChapitre(n, id) && !horsRecit(id))
+    expect(siennes).toEqual([...vues].sort())
   }
 })
 
@@ -243,26 +246,55 @@ test.each([
   ['chapitre=9&x=1&z=2', { chapitre: 1, annonce: true, arrivee: { x: 1, z: 2 } }],
   ['carte=int-meeting-hall&x=1&z=2', { chapitre: 3, carte: 'int-meeting-hall', arrivee: null }],
   ['carte=ext-v3ts4y--the-fall', { chapitre: 3, carte: 'ext-elk-hollow' }],
-])('?%s with a game of chapter 3 stored', (query, attendue) => {
+])('?%s with a game of chapter 3 stored', async (query, attendue) => {
   saveCurrentGame(gameAtChapter(3))
   const params = new URLSearchParams(query)
-  const partie = partieVoulue(params)
+  const partie = await partieVoulue(params)
   expect(titreVoulu(params)).toBe(false)
   expect(partie).toMatchObject(attendue)
   expect('annonce' in partie).toBe('annonce' in attendue)
 })
 
-test('a page that was reloaded goes where the stored game is, and to the title once that is over', () => {
+test('a page that was reloaded goes where the stored game is, and to the title once that is over', async () => {
   const params = new URLSearchParams('carte=int-meeting-hall')
   saveCurrentGame(gameAtChapter(3))
-  expect(partieVoulue(params, true).carte).toBe('ext-elk-hollow')
+  expect((await partieVoulue(params, true)).carte).toBe('ext-elk-hollow')
   const fin = { id: 'A' as const, sauves: [], temps: 1, date: '' }
   saveCurrentGame({ ...gameAtChapter(6), fin })
   expect(titreVoulu(params)).toBe(true)
 })
 
-test('the title wins, and a map that is no id never reaches the record', () => {
+test.each([
+  ['there', 200, 200, true],
+  ['damaged', 409, 200, true],
+  ['out of reach', 0, 0, true],
+  ['gone', 404, 200, false],
+  ['left without its base', 500, 404, false],
+])("a save on an author's own map that is %s", async (_, carte, base, reste) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.stubGlobal('fetch', async (adresse: string) => {
+    const status = adresse.endsWith('/ext-mine') ? base : carte
+    return status ? new Response('', { status }) : expect.fail('Failed to fetch')
+  })
+  const laBas = { carte: 'ext-mine--night', arrivee: { x: 1, z: 2, carte: 'ext-mine--night' } }
+  const params = new URLSearchParams({ carte: laBas.carte })
+  writeSave({ ...gameAtChapter(3), carte: laBas.carte }, 'Radio', { x: 1, z: 2 })
+  saveCurrentGame(listSaves()[0].partie)
+  for (const revenue of [false, true])
+    expect(await partieVoulue(params, revenue)).toMatchObject(
+      reste ? laBas : { carte: 'ext-elk-hollow', arrivee: null },
+    )
+  // It may come back.
+  expect(listSaves()[0].partie).toMatchObject(laBas)
+
+  // From elsewhere its address leads there too, or nowhere.
+  const ici = { carte: 'int-meeting-hall', arrivee: { x: 3, z: 4, carte: 'int-meeting-hall' } }
+  saveCurrentGame({ ...gameAtChapter(3), ...ici })
+  expect(await partieVoulue(params)).toMatchObject(reste ? { carte: laBas.carte } : ici)
+})
+
+test('the title wins, and a map that is no id never reaches the record', async () => {
   for (const query of ['', 'tactile', 'titre&nouvelle'])
     expect(titreVoulu(new URLSearchParams(query))).toBe(true)
-  expect(() => partieVoulue(new URLSearchParams('carte=../x'))).toThrow('introuvable')
+  await expect(partieVoulue(new URLSearchParams('carte=../x'))).rejects.toThrow('introuvable')
 })
