@@ -44,11 +44,13 @@ beforeAll(async () => {
     set() {},
     eye: (out = new Vector3()) => out.setFromMatrixPosition(bones.head.matrixWorld),
   }
+  const noWall = () => new Vector4(0, 0, 0, -1)
   const { uOccA, uOccB, crowns, plants } = (state.thinning = {
     uOccA: { value: new Vector4() },
     uOccB: { value: new Vector4() },
-    uOccC: { value: new Vector4(0, 0, 0, -1) },
-    uOccD: { value: new Vector4(0, 0, 0, -1) },
+    uOccC: { value: noWall() },
+    uOccD: { value: noWall() },
+    house: [noWall(), noWall()],
     crowns: new Vector3(0, 0, CROWNS.way),
     plants: new Vector3(0, 0, CROWNS.way),
     bodies: new Vector3(),

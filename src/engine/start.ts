@@ -208,7 +208,7 @@ function enterMap(engine: Engine, world: WorldRuntime, sheets?: ProjectSheets): 
       state.unseen = hidden
     },
   )
-  fadeOpenLeaves(W, vp.camera)
+  fadeOpenLeaves(W, vp.camera, () => position)
   if (map.items.some(item => item.type === 'npc')) bringPeople(engine, world, sheets)
   W.reflets?.during(() => showForReflections(engine))
   const toggle = byId('reflets')

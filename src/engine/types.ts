@@ -318,7 +318,7 @@ export interface WorldRuntime {
   floorAt(height: number): string | null
   collide<P extends Vector3>(point: P, radius?: number, tag?: string | null): P
   vault(position: Vector3, velocity: Vector3, moves: VaultingMoves): string | null
-  cast(ray: Ray, far?: number): WorldCast | null
+  cast(ray: Ray, far?: number, past?: boolean): WorldCast | null
   /** Line of sight that every mesh blocks. */
   vue(a: Vector3, b: Vector3, margin?: number): boolean
   /** Line of sight through glass and foliage. */
@@ -615,6 +615,8 @@ export interface OcclusionUniforms {
   uOccC: { value: Vector4 }
   /** The same of the next wall, in a corner. */
   uOccD: { value: Vector4 }
+  /** Both for the house itself, which stays where a thing is left out. */
+  house: readonly [Vector4, Vector4]
   /**
    * Metres round the camera in which it goes, the strength, and half the width of the way to Dada on which it goes too: of
    * crowns, and of low plants.

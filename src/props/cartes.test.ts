@@ -16,7 +16,7 @@ import './registres'
 
 const WORLDS = new URL('../../app/jeu/worlds/', import.meta.url)
 /** What stands there has leaves; what nobody has placed was sown. */
-const PLANTED = ['forest', 'tree', 'bush', 'sown']
+const PLANTED = ['forest', 'tree', 'bush', 'hedge', 'sown']
 
 const read = (id: string) => JSON.parse(readFileSync(new URL(`${id}.json`, WORLDS), 'utf8'))
 
@@ -42,9 +42,11 @@ const materialsOf = (object: Object3D) => [(object as Mesh).material ?? []].flat
 /** The types of the items that a mesh belongs to. */
 function typesOf({ map }: MapWorld, { userData }: Object3D): string[] {
   const ids: (string | null)[] = userData.ids ?? [userData.itemId]
-  return [...new Set(ids)].map(id =>
-    id === null ? 'sown' : (map.items.find(item => item.id === id)?.type ?? 'scenery'),
-  )
+  return [...new Set(ids)].map(id => {
+    if (id === null) return 'sown'
+    const item = map.items.find(item => item.id === id)
+    return item?.kind === 'haie' ? 'hedge' : (item?.type ?? 'scenery')
+  })
 }
 
 test('only what was planted is thinned as growth before the camera', () => {

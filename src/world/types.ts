@@ -523,16 +523,23 @@ export interface HingedLeaf {
   sd: number
 }
 
-/** A door in an interior wall that can be swung open. */
-export interface HingedDoor {
-  o: MapItem
+/** An opening in a house's wall that leads from room to room, with a door or without. */
+export interface Doorway {
   floor: string
   y: number
   x: number
   z: number
+  /** Across the wall, and along it. */
   n: Point2
   u: Point2
   w: number
+  /** The wall's. */
+  thickness: number
+}
+
+/** A door in an interior wall that can be swung open. */
+export interface HingedDoor extends Doorway {
+  o: MapItem
   leaves: HingedLeaf[]
 }
 
@@ -901,6 +908,7 @@ export interface MapWorld {
   furn: FurnitureTop[]
   furnTop(item: MapItem): number | null
   battants?: HingedDoor[]
+  seuils?: Doorway[]
   wallsLow?: boolean
 
   // attached while items are built

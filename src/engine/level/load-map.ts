@@ -120,7 +120,7 @@ export function enterWorld(map: MapDocument, vp: Viewport): WorldRuntime {
     floorAt: height => ground.floorAt(height),
     collide: (point, radius, tag) => ground.collide(point, radius, tag),
     vault: (position, velocity, moves) => vault(W.jumps, position, velocity, moves),
-    cast: (ray, far) => sight.cast(ray, far),
+    cast: (ray, far, past) => sight.cast(ray, far, past),
     vue: (a, b, margin) => sight.vue(a, b, margin),
     voit: (a, b, margin) => sight.voit(a, b, margin),
     blockCamera: (from, to) => sight.blockCamera(from, to),

@@ -49,6 +49,37 @@ it("bullets and looks meet a house's stairs and railings, the camera passes betw
   expect(sight.blockCamera(new Vector3(5, 1, 8), new Vector3(5, 1, 9.8))).toBeNull()
 })
 
+it('an open door stops looks and bullets, and not the camera', () => {
+  const W = buildInterior({
+    ...newMap('interieur', { size: [10, 10] }),
+    floors: [{ id: 'bas', name: '', elevation: 0, height: 2.6 }],
+    items: [
+      newItem('wall', {
+        floor: 'bas',
+        pts: [
+          [1, 5],
+          [9, 5],
+        ],
+      }),
+      newItem('door', { floor: 'bas', x: 5, y: 5, width: 1.2 }),
+    ],
+  })
+  W.group.updateMatrixWorld(true)
+  const sight = new WorldSight(W, new WorldGround(W, 'bas'))
+  const { pivot, th0, sd } = W.battants![0].leaves[0]
+  const blocked = (from: Vector3, to: Vector3) => [
+    sight.blockCamera(from, to) !== null,
+    !sight.voit(from, to),
+    !!sight.cast(new Ray(from, to.clone().sub(from).normalize()), 2),
+  ]
+  expect(blocked(new Vector3(5, 1, 4), new Vector3(5, 1, 6))).toEqual([true, true, true])
+  pivot.rotation.y = th0 - (sd * Math.PI) / 2
+  pivot.updateMatrixWorld(true)
+  const z = 5 + 0.6 * Math.sign(new Vector3(1, 0, 0).transformDirection(pivot.matrixWorld).z)
+  const { x } = pivot.position
+  expect(blocked(new Vector3(x - 0.5, 1, z), new Vector3(x + 0.5, 1, z))).toEqual([false, true, true])
+})
+
 it('what is never drawn stops the camera alone', () => {
   const W = buildInterior(newMap('interieur', { size: [10, 10] }))
   const curtain = new Mesh(

@@ -1,9 +1,10 @@
 // Every ray against the built map: what a shot hits, who sees whom, and what stands between Dada and his camera.
 import { type Material, type Mesh, type Object3D, type Ray, Raycaster, Vector3 } from 'three'
 import { renderMode } from '../../world/models/catalog'
+import { standsOpen } from '../../world/scene/doors'
 import { hitNormal } from '../../world/scene/world'
 import { surfaceOf } from '../../world/surfaces'
-import type { MapWorld } from '../../world/types'
+import type { HingedLeaf, MapWorld } from '../../world/types'
 import type { SurfaceKind, WorldCast } from '../types'
 import { buildRayGrid, type RayGrid } from './raygrid'
 import type { WorldGround } from './world-ground'
@@ -26,18 +27,24 @@ export class WorldSight {
   private readonly pickables: Mesh[]
   private all: RayGrid | null = null
   private solid: RayGrid | null = null
+  /** By their pivots. */
+  private readonly leaves: ReadonlyMap<Object3D | null | undefined, HingedLeaf>
 
   constructor(
     private readonly world: MapWorld,
     private readonly ground: WorldGround,
   ) {
     this.pickables = (world.pick as Mesh[]).filter(({ isMesh, visible }) => isMesh && visible)
+    this.leaves = new Map(
+      (world.battants ?? []).flatMap(({ leaves }) => leaves).map(leaf => [leaf.pivot, leaf]),
+    )
   }
 
-  cast(ray: Ray, far = 80): WorldCast | null {
+  /** `past`: through the leaves of open doors, which fade before the camera. */
+  cast(ray: Ray, far = 80, past = false): WorldCast | null {
     // some things only stop the camera, and are never drawn
     this.all ??= buildRayGrid(this.pickables.filter(mesh => [mesh.material].flat()[0].visible))
-    const mesh = this.nearest(this.all, ray.origin, ray.direction, far)
+    const mesh = this.nearest(this.all, ray.origin, ray.direction, far, past)
     const soil = this.world.rayGround?.(ray.origin, ray.direction, mesh?.distance ?? far)
     if (soil && soil.distance < (mesh?.distance ?? Infinity)) {
       const { distance, point, normal } = soil
@@ -85,12 +92,12 @@ export class WorldSight {
     return !soil || soil.distance >= length - margin
   }
 
-  /** Metres from `from` at which the camera must stop. */
+  /** Metres from `from` at which the camera must stop. The leaves of open doors fade before it. */
   blockCamera(from: Vector3, to: Vector3): number | null {
     const length = from.distanceTo(to)
     if (length < SAME) return null
     const way = _way.subVectors(to, from).divideScalar(length)
-    const mesh = this.nearest(this.solidGrid(), from, way, length)
+    const mesh = this.nearest(this.solidGrid(), from, way, length, true)
     const soil = this.world.rayGround?.(from, way, mesh?.distance ?? length)
     return soil?.distance ?? mesh?.distance ?? null
   }
@@ -103,10 +110,17 @@ export class WorldSight {
     return this.solid
   }
 
-  private nearest(grid: RayGrid, origin: Vector3, direction: Vector3, far: number) {
-    this.raycaster.ray.set(origin, direction)
-    this.raycaster.far = far
-    return grid.premier(this.raycaster)
+  private nearest(grid: RayGrid, origin: Vector3, direction: Vector3, far: number, past = false) {
+    const { raycaster, leaves } = this
+    raycaster.ray.set(origin, direction)
+    raycaster.near = 0
+    raycaster.far = far
+    for (;;) {
+      const hit = grid.premier(raycaster)
+      const leaf = past && leaves.get(hit?.object.parent?.parent)
+      if (!hit || !leaf || !standsOpen(leaf)) return hit
+      raycaster.near = hit.distance + PANE
+    }
   }
 }
 

@@ -1,12 +1,13 @@
 // What keeps Dada's camera out of walls, staircases and the ground.
 
 import { Vector3 } from 'three'
-import { clamp, damp, lerp, saturate } from '../../shared/maths'
+import { angleDelta, clamp, damp, lerp, saturate } from '../../shared/maths'
 import { UP } from '../../shared/space'
 import { toBuildingLocal } from '../../world/geo'
-import type { StairsRecord } from '../../world/types'
-import type { Engine } from '../types'
+import type { Doorway, StairsRecord } from '../../world/types'
+import type { Engine, Sprung } from '../types'
 import { CROUCH } from './moves'
+import { hold, pull } from './spring'
 
 /**
  * Seconds after a shot until the camera may leave his eyes or a shoulder: in a fight the picture would jump with whoever
@@ -28,6 +29,12 @@ const STAIRS = { over: 1.05, aims: 0.4, side: 0.5, high: 2.6, look: 0.2, slab: 0
 const LOOKS_DOWN = { tilt: 0.3, rate: 6, most: 0.5 }
 /** Metres above his feet from which a house's floor is the next storey's: behind a wall there may be no other. */
 const NEXT_STOREY = 2.6
+/**
+ * A doorway that he has gone through is a wall behind him: the camera glides after him into his room, and stays `least`
+ * metres from his head however close he stands. The frame stands `out` from the wall, and `beside` the opening; `him` is
+ * half of what he takes up in it.
+ */
+const DOORWAY = { least: 0.9, out: 0.06, beside: 0.15, him: 0.2, rate: 4, turns: 2 }
 /** Metres that it keeps from what hangs over its way, and how quickly. */
 const LINTEL = { gap: 0.3, rate: 8 }
 /** Metres that it keeps from what stands beside it, and how quickly. */
@@ -38,6 +45,8 @@ export class CameraWalls {
   private room = 1
   /** Metres of that way. */
   private way = 1
+  /** The view's, in the last frame. */
+  private yaw = 0
   /** How far walls at his side push it in behind him. */
   private inward = 0
   /** By how much it hangs higher, over steps, and lower, under a lintel. */
@@ -50,6 +59,12 @@ export class CameraWalls {
   /** Where its way ends. */
   private readonly end = new Vector3()
   stop: Vector3 | null = null
+  /** The doorway behind him, if it ends there. */
+  doorway: Doorway | null = null
+  /** He stands in one. */
+  inDoorway = false
+  /** Metres that it still has to come after him into his room. */
+  private readonly after: Sprung = { at: 0, speed: 0 }
 
   constructor(private readonly engine: Engine) {}
 
@@ -73,16 +88,29 @@ export class CameraWalls {
     this.duck(head, position, cut ? 1 : damp(LINTEL.rate, step))
     const side = _side.set(1, 0, 0).applyQuaternion(quaternion)
     this.keepFromSideWalls(head, position, side, cut ? 1 : damp(SIDE_WALL.rate, step))
-    const blocked = this.blockedAt(head, position)
+    const wall = this.blockedAt(head, position)
     const way = head.distanceTo(position)
+    const door = this.doorwayAt(head, position, wall ?? way)
+    const blocked = door === null ? wall : Math.max(door, DOORWAY.least + WALL.gap)
     this.stop = blocked === null ? null : this.end.lerpVectors(head, position, blocked / way)
-    const room = blocked === null ? 1 : Math.max(WALL.least, (blocked - WALL.gap) / way)
+    const share = (metres: number) => Math.max(WALL.least, (metres - WALL.gap) / way)
+    let room = blocked === null ? 1 : share(blocked)
     // A wall leaves it as many metres on a shorter way.
     if (way < this.way) this.room = Math.min(1, (this.room * this.way) / way)
     this.way = way
-    const post = room < this.room && this.isPost(head, position, blocked!)
+    if (door === null || cut || room >= this.room) hold(this.after, 0)
+    else {
+      if (!this.after.at) hold(this.after, (this.room - room) * way)
+      // Turning, he would soon be seen past the wall.
+      const turn = Math.abs(angleDelta(this.yaw, state.camYaw)) / step
+      pull(this.after, 0, DOORWAY.rate + DOORWAY.turns * turn, step)
+      // What it has not yet left behind, it doesn't pass through.
+      room = Math.min(room + this.after.at / way, wall === null ? 1 : share(wall))
+    }
+    const post = door === null && room < this.room && this.isPost(head, position, blocked!)
     if (cut || (room < this.room && !post)) this.room = room
     else this.room += (room - this.room) * damp(post ? WALL.post : WALL.out, step)
+    this.yaw = state.camYaw
     if (this.room < 0.999) position.lerpVectors(head, position, this.room)
 
     this.stayAbove(WALL.floor)
@@ -124,6 +152,41 @@ export class CameraWalls {
     const under = tight && blockCamera(head, _v) === null
     this.low += ((under ? LINTEL.gap : 0) - this.low) * rate
     eye.y -= this.low
+  }
+
+  /**
+   * Metres from his head at which the way to the camera leaves his room by a doorway, if nothing stops it before. In the
+   * doorway itself it may well lead past a post that would hide him.
+   */
+  private doorwayAt(head: Vector3, eye: Vector3, free: number): number | null {
+    const { W, floor } = this.engine.world!
+    const way = head.distanceTo(eye)
+    let nearest = Infinity
+    this.doorway = null
+    this.inDoorway = false
+    for (const doorway of W?.seuils ?? []) {
+      if (doorway.floor !== floor) continue
+      const { x, z, u, w } = doorway
+      /** Metres beside the opening, after that share of the way. */
+      const beside = (share: number) =>
+        Math.abs((lerp(head.x, eye.x, share) - x) * u[0] + (lerp(head.z, eye.z, share) - z) * u[1]) - w / 2
+      const here = across(doorway, head)
+      const there = across(doorway, eye)
+      const face = faceOf(doorway)
+      const isIn = Math.abs(here) < face + DOORWAY.him && beside(0) < 0
+      const out = saturate((Math.sign(there) * face - here) / (there - here))
+      let far = 0
+      if (!isIn || beside(out) < -DOORWAY.him) {
+        const share = Math.abs(here) / Math.abs(here - there)
+        if (here * there > 0 || beside(share) > DOORWAY.beside) continue
+        far = way * share * saturate(1 - face / Math.abs(here))
+      }
+      if (far > free || far >= nearest) continue
+      nearest = far
+      this.doorway = doorway
+      this.inDoorway = isIn
+    }
+    return this.doorway && nearest
   }
 
   /** Metres from his head at which a wall or a staircase begins; rays pass through the steps. */
@@ -178,6 +241,14 @@ const _look = new Vector3()
 const _v = new Vector3()
 const _pivot = new Vector3()
 const _side = new Vector3()
+
+/** Metres from the middle of a doorway's wall, negative on its other side. */
+export function across({ x, z, n }: Doorway, at: Vector3): number {
+  return (at.x - x) * n[0] + (at.z - z) * n[1]
+}
+
+/** Metres from there to where the frame ends. */
+export const faceOf = ({ thickness }: Doorway) => thickness / 2 + DOORWAY.out
 
 /** Metres from a point down to the steps below it, negative inside a staircase; infinite where there is none. */
 function aboveSteps(stairs: readonly StairsRecord[], { x, y, z }: Vector3): number {

@@ -27,7 +27,10 @@ beforeEach(async () => {
 /** A map with nothing but what stops the camera, which faces him. */
 function enter(
   blockCamera: WorldRuntime['blockCamera'],
-  { floor = null, stairs = [] }: { floor?: string | null; stairs?: object[] } = {},
+  {
+    floor = null,
+    ...more
+  }: { floor?: string | null; stairs?: object[]; seuils?: object[]; house?: number } = {},
 ): void {
   const cast = ({ origin, direction }: Ray, far = 80) => {
     const at = (distance: number) => new Vector3().copy(direction).multiplyScalar(distance).add(origin)
@@ -37,10 +40,11 @@ function enter(
   const obstacles = {
     cast(ax: number, az: number, bx: number, bz: number) {
       const [from, to] = [new Vector3(ax, 1.6, az), new Vector3(bx, 1.6, bz)]
-      return Math.min(1, (blockCamera(from, to) ?? Infinity) / from.distanceTo(to))
+      const wall = more.house === undefined ? blockCamera : wallAt(() => more.house!)
+      return Math.min(1, (wall(from, to) ?? Infinity) / from.distanceTo(to))
     },
   }
-  const W = { obstacles, stairs }
+  const W = { obstacles, ...more }
   const world = { collide: () => {}, vault: () => null, floor, W, blockCamera, cast }
   dada.engine.world = world as unknown as WorldRuntime
 }
@@ -208,6 +212,56 @@ it.each(['holster', 'ready'] as const)(
   },
 )
 
+it.each([
+  ['holster', 1.3],
+  ['ready', 1.3],
+  ['ready', 3.5],
+] as const)(
+  'comes softly after him through a doorway, and of its wall nothing is drawn: %s at %s m/s',
+  (mode, pace) => {
+    const { state, root, moves } = dada
+    const { uOccC, house } = (state.thinning = occlusionUniforms())
+    moves.update = () => {}
+    const doorway = { floor: 'f0', x: 0, y: 0, z: 0, n: [0, -1], u: [-1, 0], w: 1.2, thickness: 0.24 }
+    enter(() => null, { floor: 'f0', seuils: [doorway] })
+    state.mode = mode
+    const stand = (z: number) => root.position.setZ(z)
+    stand(-1)
+    film(2)
+    expect(camera.position.z, 'before it').toBeLessThan(-3.8)
+    let most = 0
+    for (let z = -1; z < pace; z += pace * STEP) {
+      stand(z)
+      most = Math.max(most, film(STEP))
+    }
+    expect(camera.position.z, 'a second later').toBeGreaterThan(-0.2)
+    expect(most / STEP, 'metres a second').toBeLessThan(pace + 5)
+    stand(0.4)
+    film(2)
+    expect(camera.position.z, 'close behind it').toBeLessThan(-0.4)
+    for (const { w } of [uOccC.value, house[0]]) expect(w).toBeCloseTo(0.04, 1)
+    // Somebody else's doorway is no wall.
+    doorway.x = 3
+    film(3)
+    expect(camera.position.z).toBeLessThan(-2.4)
+  },
+)
+
+it("leaves out the thing behind him, and of the house's walls only one that it is in", () => {
+  const { state } = dada
+  const { uOccC, house } = (state.thinning = occlusionUniforms())
+  const leftOut = (wall: number) => {
+    enter(
+      wallAt(() => -0.5),
+      { house: wall },
+    )
+    film(2)
+    return [uOccC.value, house[0]].map(({ z }) => z > 0.9)
+  }
+  expect(leftOut(-2)).toEqual([true, false])
+  expect(leftOut(-0.95)).toEqual([true, true])
+})
+
 it.each(['holster', 'ready'] as const)(
   'stays in his storey where there is only the next behind him: %s',
   mode => {
@@ -251,6 +305,21 @@ it('stands aside of him while somebody talks, with both in the picture, and come
       film(2)
       expect(camera.position.z).toBeCloseTo(-3, 1)
     }
+  // A wall behind him is left out again once he is seen from before it.
+  const { uOccC } = (state.thinning = occlusionUniforms())
+  enter(wallAt(() => -0.5))
+  film(1)
+  expect(uOccC.value.z).toBe(1)
+  head.position.set(1.5, 1.6, 0.3)
+  head.updateMatrixWorld()
+  state.talk = other
+  film(1)
+  expect([camera.position.z > -0.5, uOccC.value.z]).toEqual([true, 0])
+  state.talk = null
+  film(2)
+  expect(uOccC.value.z).toBe(1)
+  enter((_from: Vector3, to: Vector3) => (to.x > wall && Math.abs(to.x) > 0.5 ? 0.1 : null))
+  film(4)
   // Walls on both sides leave it where it is.
   wall = -9
   state.talk = other

@@ -111,7 +111,7 @@ export class Cameras implements Api {
     this.bob(step)
     this.follow(step)
     const cut = this.walls.keepOut(step, this.placed)
-    this.behind.drawBack(this.eyes, this.walls.stop, cut, step)
+    this.behind.drawBack(this.eyes, this.walls, cut, step)
     this.keepForAim()
     this.pointer.keep()
     this.talk.update(step, this.eyes)
@@ -119,7 +119,10 @@ export class Cameras implements Api {
   }
 
   leaveOutWalls(): void {
-    this.behind.leaveOut()
+    const { vp, world } = this.engine
+    // In talks the camera stands free in his room.
+    const free = this.talk.away && world?.blockCamera(this.eyes, vp.camera.position) === null
+    this.behind.leaveOut(!free)
   }
 
   chooseShoulder(): void {

@@ -29,6 +29,11 @@ export class TalkCamera {
 
   constructor(private readonly engine: Engine) {}
 
+  /** It stands aside of him, or is on its way there or back. */
+  get away(): boolean {
+    return this.aside || this.t < 1
+  }
+
   /** After the camera has its usual place. */
   update(step: number, eyes: Vector3): void {
     const { state, vp } = this.engine
@@ -36,7 +41,7 @@ export class TalkCamera {
     // Whoever aims keeps his eyes on the aim.
     const other = (state.mode !== 'aim' && state.talk) || null
     if (other !== this.other) this.leave(other)
-    if (!this.aside && this.t >= 1) {
+    if (!this.away) {
       keep(camera, this.shown)
       return
     }
@@ -53,7 +58,7 @@ export class TalkCamera {
     camera.quaternion.slerp(this.from.turn, back)
     camera.fov = lerp(camera.fov, this.from.fov, back)
     camera.updateProjectionMatrix()
-    if (this.aside || this.t < 1) state.fpK = 0
+    if (this.away) state.fpK = 0
     keep(camera, this.shown)
   }
 

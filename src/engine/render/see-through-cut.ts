@@ -50,8 +50,8 @@ export const CROWNS = {
 export const BODIES = { near: 0.25, k: 1 }
 
 /** Only these materials are growth: a wallpaper may well be called after leaves. */
-const GROWTH = /^final:(card|leaf|needles|grass):/
-const LOW = /^final:grass:|:(buisson|ronces|fougères)$/
+const GROWTH = /^final:(card|leaf|needles|grass|haie):/
+const LOW = /^final:(grass|haie):|:(buisson|ronces|fougères)$/
 
 /** What kind of growth a material is, by its name. */
 export function growthOf(material: string): 'crowns' | 'plants' | null {

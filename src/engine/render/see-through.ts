@@ -20,9 +20,10 @@ import { FACE_LANDMARKS } from '../../characters/body/template'
 import { BONE_INDEX } from '../../characters/rig'
 import type { Character } from '../../characters/types'
 import { TERRAIN_MATERIAL } from '../../props/sol/peau'
-import { clamp, DEGREES, saturate, smoothstep } from '../../shared/maths'
+import { clamp, DEGREES, lerp, saturate, smoothstep } from '../../shared/maths'
 import { addPatch, OCCLUSION_PATCH, patchOf, type ShaderPatch } from '../../shared/patch'
 import { applyRetroSnapShared } from '../../world/render/snap'
+import { standsOpen } from '../../world/scene/doors'
 import type { MapWorld } from '../../world/types'
 import type { FirstPersonHead, OcclusionUniforms } from '../types'
 import { BODIES, CROWNS, CUT, GONE, GONE_FROM, growthOf, OCCLUSION_CONE } from './see-through-cut'
@@ -35,10 +36,10 @@ const EYE_DEPTH = 0.55
 const AT_LENS = 0.3
 const EVERYWHERE = 99
 /**
- * A door stands open from so many radians on. Its leaf fades within `fade` seconds when it is `near` the lens and takes up
- * more than `cover` of the picture's width.
+ * The leaf of an open door fades within `fade` seconds when it stands between the lens and Dada, who is so wide to both
+ * sides, or when it is `near` the lens and takes up more than `cover` of the picture's width.
  */
-const LEAF = { open: 0.5, high: 2.6, near: 1.7, cover: 0.2, fade: 0.2 }
+const LEAF = { high: 2.6, near: 1.7, cover: 0.2, fade: 0.2, him: 0.35 }
 
 const THINNED = new Set(
   ['Standard', 'Physical', 'Lambert', 'Phong', 'Basic', 'Toon', 'Matcap'].map(kind => `Mesh${kind}Material`),
@@ -69,16 +70,21 @@ function atTheLens({ name }: Material, uniforms: OcclusionUniforms, body: boolea
 }
 
 /** The ground behind him may lie higher than his feet: it stays. */
-const noWall = { value: new Vector4(0, 0, 0, -1) }
+const NO_WALL = new Vector4(0, 0, 0, -1)
+/** What the rooms of a house are lined with, and the walls behind it. */
+const HOUSE = /^(final:manoir:|wallpaper$)/
 
-function wallsFor({ name }: Material, { uOccC, uOccD }: OcclusionUniforms) {
-  const ground = name === TERRAIN_MATERIAL
-  return { uOccC: ground ? noWall : uOccC, uOccD: ground ? noWall : uOccD }
+function wallsFor(
+  { name }: Material,
+  { uOccC, uOccD, house }: OcclusionUniforms,
+): readonly [Vector4, Vector4] {
+  if (name === TERRAIN_MATERIAL) return [NO_WALL, NO_WALL]
+  return HOUSE.test(name) ? house : [uOccC.value, uOccD.value]
 }
 
 const occlusionPatch = (
   uniforms: OcclusionUniforms,
-  { uOccC, uOccD }: ReturnType<typeof wallsFor>,
+  [behind, beside]: readonly [Vector4, Vector4],
   lens: Vector3,
 ): ShaderPatch => ({
   name: OCCLUSION_PATCH,
@@ -86,8 +92,8 @@ const occlusionPatch = (
   uniforms: {
     uOccA: { value: uniforms.uOccA.value },
     uOccB: { value: uniforms.uOccB.value },
-    uOccC: { value: uOccC.value },
-    uOccD: { value: uOccD.value },
+    uOccC: { value: behind },
+    uOccD: { value: beside },
     uOccF: { value: lens },
   },
   vertex: {
@@ -115,8 +121,9 @@ export const occlusionUniforms = (): OcclusionUniforms => ({
   uOccA: { value: new Vector4() },
   // no way to anybody yet
   uOccB: { value: new Vector4(0, 0, 0, 0) },
-  uOccC: { value: new Vector4(0, 0, 0, -1) },
-  uOccD: { value: new Vector4(0, 0, 0, -1) },
+  uOccC: { value: NO_WALL.clone() },
+  uOccD: { value: NO_WALL.clone() },
+  house: [NO_WALL.clone(), NO_WALL.clone()],
   crowns: new Vector3(0, 0, CROWNS.way),
   plants: new Vector3(CROWNS.low, 0, CROWNS.way),
   bodies: new Vector3(BODIES.near, 0, 0),
@@ -133,8 +140,8 @@ export function patchOcclusion(material: Material, uniforms: OcclusionUniforms, 
   }
   own.uOccA.value = uniforms.uOccA.value
   own.uOccB.value = uniforms.uOccB.value
-  own.uOccC.value = walls.uOccC.value
-  own.uOccD.value = walls.uOccD.value
+  own.uOccC.value = walls[0]
+  own.uOccD.value = walls[1]
   own.uOccF.value = lens
 }
 
@@ -270,10 +277,15 @@ export function hideAtLens(
   everySecond(world, look, search)
 }
 
-/** The leaf of an open door would stand beside the lens as a dark slab, a third of the picture wide: it fades whole. */
-export function fadeOpenLeaves({ anims, battants = [] }: MapWorld, camera: PerspectiveCamera): void {
+/** The leaf of an open door would hide him, or stand beside the lens as a dark slab: it fades whole. */
+export function fadeOpenLeaves(
+  { anims, battants = [] }: MapWorld,
+  camera: PerspectiveCamera,
+  followed: () => Vector3,
+): void {
   const leaves = battants.flatMap(({ y, w, leaves }) =>
-    leaves.map(({ pivot, th0 }) => {
+    leaves.map(leaf => {
+      const { pivot } = leaf
       const marks: BufferAttribute[] = []
       pivot.traverse(object => {
         const { isMesh, geometry } = object as Mesh
@@ -282,18 +294,19 @@ export function fadeOpenLeaves({ anims, battants = [] }: MapWorld, camera: Persp
         geometry.setAttribute(GONE, mark)
         marks.push(mark)
       })
-      return { pivot, th0, y, width: w / leaves.length, marks, gone: 0 }
+      return { leaf, pivot, y, width: w / leaves.length, marks, gone: 0 }
     }),
   )
   anims.push((_time, step) => {
-    for (const leaf of leaves) {
-      const { pivot, th0, y, width, marks } = leaf
+    for (const each of leaves) {
+      const { leaf, pivot, y, width, marks } = each
       const above = camera.position.y - y
-      const open = Math.abs(pivot.rotation.y - th0) > LEAF.open && above > 0 && above < LEAF.high
-      const hide = open && coverOf(pivot, width, camera) > LEAF.cover
-      const gone = saturate(leaf.gone + (hide ? step : -step) / LEAF.fade)
-      if (gone === leaf.gone) continue
-      leaf.gone = gone
+      const open = standsOpen(leaf) && above > 0 && above < LEAF.high
+      const hide =
+        open && (hidesHim(pivot, width, camera, followed()) || coverOf(pivot, width, camera) > LEAF.cover)
+      const gone = saturate(each.gone + (hide ? step : -step) / LEAF.fade)
+      if (gone === each.gone) continue
+      each.gone = gone
       for (const mark of marks) {
         mark.array.fill(gone && gone + GONE_FROM)
         mark.needsUpdate = true
@@ -302,7 +315,24 @@ export function fadeOpenLeaves({ anims, battants = [] }: MapWorld, camera: Persp
   })
 }
 
-/** Share of the picture's width that a leaf takes up, if it is near. It hangs along its pivot's x axis. */
+/** Seen from above. A leaf hangs along its pivot's x axis. */
+function hidesHim(
+  { position, rotation }: Object3D,
+  width: number,
+  { position: eye }: Object3D,
+  him: Vector3,
+): boolean {
+  const cos = Math.cos(rotation.y)
+  const sin = Math.sin(rotation.y)
+  const across = ({ x, z }: Vector3) => (x - position.x) * sin + (z - position.z) * cos
+  const along = ({ x, z }: Vector3) => (x - position.x) * cos - (z - position.z) * sin
+  const [a, b] = [across(eye), across(him)]
+  if (a * b > 0 || a === b) return false
+  const at = lerp(along(eye), along(him), a / (a - b))
+  return at > -LEAF.him && at < width + LEAF.him
+}
+
+/** Share of the picture's width that a leaf takes up, if it is near. */
 function coverOf({ position, rotation }: Object3D, width: number, camera: PerspectiveCamera): number {
   _at.set(Math.cos(rotation.y), 0, -Math.sin(rotation.y))
   _eye.subVectors(camera.position, position).setY(0)

@@ -130,6 +130,20 @@ it('leaves out the wall that the camera is in, and nothing of his room nor of it
   uOccD.value.w = 1
   // Far before the lens is no wall behind him.
   expect([from(0.5), from(-1)]).toEqual([true, false])
+  // The house's own walls stay where a thing is left out.
+  uOccD.value.w = -1
+  expect(from(2)).toBe(true)
+  const wallpaper = new MeshBasicMaterial({
+    color: 'red',
+    side: DoubleSide,
+    name: 'final:manoir:mur:rayures',
+  })
+  patchOcclusion(wallpaper, uniforms)
+  board.material = wallpaper
+  renderer.render(scene, camera)
+  expect(open(scene, camera)).toBe(0)
+  uniforms.house[0].copy(uOccC.value)
+  expect(open(scene, camera)).toBe(1)
 })
 
 it('lets go of pixel after pixel in one order', () => {
@@ -170,13 +184,14 @@ it('fades an open leaf beside the lens, and no other door', () => {
   })
   const world = { group, floors: [], anims: [], battants: doors } as unknown as MapWorld
   const camera = new PerspectiveCamera(50, 16 / 9, 0.1, 50)
+  const dada = new Vector3(0, 0, -9)
   installOcclusionDither(
     world,
     camera,
-    () => new Vector3(0, 0, -9),
+    () => dada,
     () => 1,
   )
-  fadeOpenLeaves(world, camera)
+  fadeOpenLeaves(world, camera, () => dada)
   /** Share of the picture without a leaf, from so far to the side of the hinge and before it. */
   const past = (turn: number, x: number, z: number) => {
     for (const { leaves } of doors) leaves[0].pivot.rotation.y = turn
@@ -192,6 +207,11 @@ it('fades an open leaf beside the lens, and no other door', () => {
   expect(past(Math.PI / 2, 0.5, 0.3), 'open').toBe(1)
   expect(past(Math.PI / 2, 0.5, 2.5), 'farther away').toBeLessThan(1)
   expect(past(0, 0.6, 1), 'shut again').toBeLessThan(0.5)
+  // Farther away it fades when it stands before him.
+  dada.set(0.6, 0, -1)
+  expect(past(Math.PI / 4, 0.6, 2.5), 'before him').toBe(1)
+  dada.x = -2
+  expect(past(Math.PI / 4, 0.6, 2.5), 'beside the way to him').toBeLessThan(1)
 })
 
 it('takes away all that grows before him, as wide as the picture, and grass only on the way to him', () => {
@@ -235,6 +255,7 @@ it('takes away all that grows before him, as wide as the picture, and grass only
   expect(behind('final:grass:long', 1, 0)).toBe(1)
   expect(behind('final:grass:long', 1, 0.5)).toBe(0)
   expect(behind('final:grass:long', -1, 0)).toBe(0)
+  expect([behind('final:haie:rameaux', 1, 0), behind('final:haie:rameaux', 1, 0.5)]).toEqual([1, 0])
 })
 
 it('lets his head fade from his own sight, and hides him whole behind a scope', () => {

@@ -10,6 +10,7 @@ import { doorLeaf, leafLook } from '../models/door-leaf'
 import { FINAL_HOOKS } from '../registre'
 import type {
   BatchBuilder,
+  Doorway,
   HingedLeaf,
   InteriorFloor,
   MapItem,
@@ -20,6 +21,8 @@ import type {
 
 const FRAME = '#4a3a2a'
 const FREE_HEIGHT = 2.2
+/** Radians up to which a door only stands ajar. */
+const AJAR = 0.5
 const UNSEEN = new MeshBasicMaterial({ name: 'barreaux:métal', visible: false, transparent: true })
 
 /** A door that no wall and no building has taken. */
@@ -72,25 +75,36 @@ export function doorPanel(
   floor?: InteriorFloor,
 ): void {
   const { kind, locked, color, material } = leafLook(item, true)
+  const doorway = world && floor && !item.to ? doorwayIn(batch, a, b, thickness, floor) : null
+  if (doorway) (world!.seuils ??= []).push(doorway)
   if (kind === 'arche') return
   const double = kind === 'double porte'
   const width = (b - a) / (double ? 2 : 1)
   const draw = (leaf: BatchBuilder) => doorLeaf(leaf, kind, width, top - 0.02, color, material, locked)
 
-  if (item.to || !world || !floor) {
+  if (!doorway || !world || !floor) {
     batch.frame(a, 0, 0, 0, () => draw(batch))
     if (double) batch.frame(b, 0, 0, Math.PI, () => draw(batch))
   } else {
     const leaves = [hingeLeaf(world, floor, batch, a, -1, item, draw)]
     if (double) leaves.push(hingeLeaf(world, floor, batch, b, 1, item, draw))
-    const { x, z } = new Vector3((a + b) / 2, 0, 0).applyMatrix4(batch.top)
-    const n = flatDirection(batch, 0, 1)
-    const u = flatDirection(batch, 1, 0)
-    const { id, elevation } = floor
     world.battants ??= []
-    world.battants.push({ o: item, floor: id, y: elevation, x, z, n, u, w: b - a, leaves })
+    world.battants.push({ ...doorway, o: item, leaves })
   }
   batch.box(b - a, 0.02, thickness + 0.04, (a + b) / 2, 0, 0, '#3a2a1e', 'wood')
+}
+
+function doorwayIn(
+  batch: BatchBuilder,
+  a: number,
+  b: number,
+  thickness: number,
+  { id, elevation }: InteriorFloor,
+): Doorway {
+  const { x, z } = new Vector3((a + b) / 2, 0, 0).applyMatrix4(batch.top)
+  const n = flatDirection(batch, 0, 1)
+  const u = flatDirection(batch, 1, 0)
+  return { floor: id, y: elevation, x, z, n, u, w: b - a, thickness }
 }
 
 /** A leaf that turns: its pivot stands `along` metres from the origin of the frame that `walls` draws in. */
@@ -122,6 +136,11 @@ export function hingeLeaf(
   floor.battants.add(pivot)
   world.pick.push(...(leaf.children as Mesh[]))
   return { pivot, th0: pivot.rotation.y, sd: side }
+}
+
+/** Far enough for somebody to walk through. */
+export function standsOpen({ pivot, th0 }: HingedLeaf): boolean {
+  return Math.abs(pivot.rotation.y - th0) > AJAR
 }
 
 /** Never drawn: between bars the camera would go in and out by a hair, so it stops at them as at any leaf. */
