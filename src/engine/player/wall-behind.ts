@@ -102,7 +102,8 @@ export class WallBehind {
     if (!this.past) {
       this.shoulder = 1
       this.aside = goal.x
-      this.back = goal.y
+      // Who was put elsewhere has his eyes there from the next frame on.
+      this.back = cut ? Infinity : goal.y
       return
     }
     if (this.near) {
