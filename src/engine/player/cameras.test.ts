@@ -260,6 +260,12 @@ it("leaves out the thing behind him, and of the house's walls only one that it i
   }
   expect(leftOut(-2)).toEqual([true, false])
   expect(leftOut(-0.95)).toEqual([true, true])
+  // Put there from far away, he has the camera behind him.
+  dada.root.position.x = 5
+  film(STEP)
+  dada.root.updateMatrixWorld(true)
+  film(STEP)
+  expect(camera.position.distanceTo(state.fp!.eye())).toBeLessThan(1.2)
 })
 
 it.each(['holster', 'ready'] as const)(

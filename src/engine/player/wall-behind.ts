@@ -103,7 +103,7 @@ export class WallBehind {
       this.shoulder = 1
       this.aside = goal.x
       // Who was put elsewhere has his eyes there from the next frame on.
-      this.back = cut ? Infinity : goal.y
+      this.back = cut ? 2 * SHOULDER.open : goal.y
       return
     }
     if (this.near) {
@@ -286,12 +286,15 @@ export class WallBehind {
     reachOut(wall, this.look(eyes, 0, CHEST))
     // Not every ray meets the wires of a fence. In a house it may be the wall beside him that stops the camera.
     if (stop && !(flat && this.engine.world!.floor)) wall.from = Math.max(wall.from, normal.dot(stop))
+    this.findHouse(eyes)
     wall.thing = this.wallAt(eyes) > nearest.distance + LEAST + DEEP
     if (wall.thing) {
       // What stands on a shelf would hang in the air: there all goes, up to his back.
       normal.copy(way).setY(0).normalize().negate()
       wall.from = normal.dot(eyes) - CLEAR
-      this.findHouse(eyes)
+    } else if (this.engine.world!.floor && this.house.normal.dot(normal) > SAME.way) {
+      // A window's pane lies deep in the wall.
+      wall.from = Math.max(wall.from, this.house.from - DRAWS_BACK.trim)
     }
     wall.from += DRAWS_BACK.trim
     return this.corner(eyes, normal.dot(eyes) - wall.from)
