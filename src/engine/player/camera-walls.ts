@@ -158,7 +158,7 @@ export class CameraWalls {
    * Metres from his head at which the way to the camera leaves his room by a doorway, if nothing stops it before. In the
    * doorway itself it may well lead past a post that would hide him.
    */
-  private doorwayAt(head: Vector3, eye: Vector3, free: number): number | null {
+  doorwayAt(head: Vector3, eye: Vector3, free: number): number | null {
     const { W, floor } = this.engine.world!
     const way = head.distanceTo(eye)
     let nearest = Infinity
@@ -174,7 +174,9 @@ export class CameraWalls {
       const there = across(doorway, eye)
       const face = faceOf(doorway)
       const isIn = Math.abs(here) < face + DOORWAY.him && beside(0) < 0
-      const out = saturate((Math.sign(there) * face - here) / (there - here))
+      // His far shoulder is the first that a post hides.
+      const shoulder = here - Math.sign(there) * DOORWAY.him
+      const out = saturate((Math.sign(there) * face - shoulder) / (there - shoulder))
       let far = 0
       if (!isIn || beside(out) < -DOORWAY.him) {
         const share = Math.abs(here) / Math.abs(here - there)

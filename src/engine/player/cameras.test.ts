@@ -45,7 +45,8 @@ function enter(
     },
   }
   const W = { obstacles, ...more }
-  const world = { collide: () => {}, vault: () => null, floor, W, blockCamera, cast }
+  const voit: WorldRuntime['voit'] = (from, to) => blockCamera(from, to) === null
+  const world = { collide: () => {}, vault: () => null, floor, W, blockCamera, cast, voit }
   dada.engine.world = world as unknown as WorldRuntime
 }
 
@@ -324,6 +325,15 @@ it('stands aside of him while somebody talks, with both in the picture, and come
   state.talk = null
   film(2)
   expect(uOccC.value.z).toBe(1)
+  enter((_from: Vector3, to: Vector3) => (to.x > wall && Math.abs(to.x) > 0.5 ? 0.1 : null))
+  film(4)
+  // Nor does it go into the next room for that.
+  const doorway = { floor: 'f0', x: 0, y: 0, z: -0.5, n: [0, 1], u: [1, 0], w: 1.2, thickness: 0.24 }
+  enter(() => null, { floor: 'f0', seuils: [doorway] })
+  state.talk = other
+  film(2)
+  expect(camera.position.z).toBeGreaterThan(-1.1)
+  state.talk = null
   enter((_from: Vector3, to: Vector3) => (to.x > wall && Math.abs(to.x) > 0.5 ? 0.1 : null))
   film(4)
   // Walls on both sides leave it where it is.

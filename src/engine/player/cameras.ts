@@ -85,7 +85,7 @@ export class Cameras implements Api {
     this.behind = new WallBehind(engine)
     this.aimCamera = engine.vp.camera.clone()
     this.pointer = new PointerHold(engine, this.aimCamera)
-    this.talk = new TalkCamera(engine)
+    this.talk = new TalkCamera(engine, this.walls)
   }
 
   updateCamera(step: number): void {

@@ -3,6 +3,7 @@ import { type PerspectiveCamera, Quaternion, Vector3 } from 'three'
 import type { Character } from '../../characters/types'
 import { lerp, ramp, saturate } from '../../shared/maths'
 import type { Engine } from '../types'
+import type { CameraWalls } from './camera-walls'
 
 /**
  * Radians between the two in the picture; metres from Dada, by the room that there is; and how much higher than the heads
@@ -27,7 +28,10 @@ export class TalkCamera {
   private readonly shown = { position: new Vector3(), turn: new Quaternion(), fov: 0 }
   private readonly there = { position: new Vector3(), look: new Vector3(), fov: 0 }
 
-  constructor(private readonly engine: Engine) {}
+  constructor(
+    private readonly engine: Engine,
+    private readonly walls: CameraWalls,
+  ) {}
 
   /** It stands aside of him, or is on its way there or back. */
   get away(): boolean {
@@ -81,7 +85,8 @@ export class TalkCamera {
     const theirs = _theirs.setFromMatrixPosition(other.bones.head.matrixWorld)
     const way = Math.atan2(theirs.x - his.x, theirs.z - his.z)
     const apart = Math.hypot(theirs.x - his.x, theirs.z - his.z)
-    const free = (from: Vector3, to: Vector3) => !world || world.blockCamera(from, to) === null
+    const free = (from: Vector3, to: Vector3) =>
+      !world || (world.blockCamera(from, to) === null && world.voit(from, to, 0))
     const { position, look } = this.there
     this.there.fov = lerp(LENS.near, LENS.far, saturate((apart - LENS.from) / (LENS.to - LENS.from)))
     for (const far of TALK.far) {
@@ -98,6 +103,8 @@ export class TalkCamera {
       for (const side of sides) {
         if (!free(his, place(side, far + GAP, position)) || !free(place(side, far, position), theirs))
           continue
+        // In another room a door's post or its leaf would stand before one of them.
+        if (world && this.walls.doorwayAt(his, position, far) !== null) continue
         // Between them, as the camera sees them.
         look.subVectors(his, position).normalize().add(_a.subVectors(theirs, position).normalize())
         look.setLength(far).add(position)

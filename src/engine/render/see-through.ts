@@ -72,7 +72,7 @@ function atTheLens({ name }: Material, uniforms: OcclusionUniforms, body: boolea
 /** The ground behind him may lie higher than his feet: it stays. */
 const NO_WALL = new Vector4(0, 0, 0, -1)
 /** What the rooms of a house are lined with, and the walls behind it. */
-const HOUSE = /^(final:manoir:|wallpaper$)/
+const HOUSE = /^(wallpaper|final:manoir:(mur|lambris|moulure|plâtre|pierre|sol))(:|$)/
 
 function wallsFor(
   { name }: Material,
