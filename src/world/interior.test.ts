@@ -1,4 +1,4 @@
-import { Box3, BoxGeometry, Group, Mesh, Raycaster, Vector3 } from 'three'
+import { Box3, BoxGeometry, type BufferGeometry, Group, type Material, Mesh, Raycaster, Vector3 } from 'three'
 import { beforeEach, expect, test } from 'vitest'
 import { wallReach } from './indoors/wall-joints'
 import { buildInterior, setFloorView, setWallsLow } from './interior'
@@ -99,10 +99,38 @@ test.each<[string, string, Partial<MapItem>, boolean, number]>([
   const stopped = world.obstacles.resolve({ x: 4, z: 3.05 }, 0.3, 'bas').z !== 3.05
   expect(stopped).toBe(!open)
   expect(world.battants?.[0]?.leaves.length ?? 0).toBe(leaves)
+  expect(world.seuils?.length ?? 0, 'ways from room to room').toBe(open ? 1 : 0)
   expect(world.doors.map(({ to, floor, out }) => [to, floor, out])).toEqual(
     item.to ? [['ext-1', 'bas', [0, 1]]] : [],
   )
 })
+
+/** What a look across the middle of a window in the north wall meets first; `way` 1 looks in, −1 out. */
+function through(world: MapWorld, way: number): string {
+  world.group.updateMatrixWorld(true)
+  const ray = new Raycaster(new Vector3(4.2, 1.34, -way), new Vector3(0, 0, way))
+  const [{ object, face }] = ray.intersectObject(world.group)
+  const { geometry, material } = object as Mesh<BufferGeometry, Material>
+  return geometry.attributes.color.getX(face!.a) > 0.15 && material.name === 'glow' ? 'sky' : material.name
+}
+
+test.each([
+  ['fenêtre', undefined, 'glass', 'glass'],
+  ['fenêtre barricadée', undefined, 'glow', 'glow'],
+  ['fenêtre', 'matin', 'sky', 'wallpaper'],
+  ['fenêtre barricadée', 'matin', 'sky', 'wallpaper'],
+])(
+  'through a %s one sees, with light of %s, %s from the room and %s from behind',
+  (kind, lumiere, out, into) => {
+    const window = newItem('window', { id: 'f', kind, x: 4, y: 0, floor: 'bas' })
+    const outline = [...rect(0, 0, 8, 6), [0, 0] as Point2]
+    for (const pts of [outline, outline.toReversed()]) {
+      const items = [room('bas'), wall('m', pts), window]
+      const world = buildInterior({ ...newMap('interieur'), size: [8, 6], floors: FLOORS, lumiere, items })
+      expect([through(world, -1), through(world, 1)]).toEqual([out, into])
+    }
+  },
+)
 
 test('hinged leaves fill their opening when shut, whichever way the wall runs', () => {
   const door = newItem('door', { id: 'p', kind: 'double porte', x: 4, y: 3, floor: 'bas', width: 1.6 })

@@ -45,6 +45,7 @@ export interface MapDocument {
   vent?: number
   /** Degrees the wind comes from: 0 north, 90 east. */
   ventDir?: number
+  /** An interior has it where its windows show more than the night. */
   lumiere?: string
   terrain?: Terrain
   grounds?: string[]

@@ -4,7 +4,7 @@ import { Chantier } from '../chantier'
 import { allumer, LANTERNE, luire } from '../lueurs'
 import { foyers } from './foyers'
 import { degager, domaine, ferme, friches, paroisse, place, route, scierie } from './lieux'
-import { VILLAGE } from './noms'
+import { LUMIERE, VILLAGE } from './noms'
 import { AXE, bois, enceinte, GRILLE_DU_DOMAINE, GRILLE_DU_VILLAGE, rues, sols, terrain } from './plan'
 import { premiereVisite } from './visite'
 
@@ -29,7 +29,7 @@ export function village(): MapDocument {
     meteoForce: 20,
     vent: 40,
     ventDir: 320,
-    lumiere: 'matin',
+    lumiere: LUMIERE,
   })
   for (const partie of [terrain, sols, rues, enceinte, bois, route, scierie, place, domaine]) partie(lieu)
   const cours = { ...foyers(lieu), ...paroisse(lieu), grange: ferme(lieu) }

@@ -1,8 +1,11 @@
-// What the village's four maps know of each other: their ids, the doors between them, and the keys.
+// What the village's four maps know of each other: their ids, the doors between them, the keys, and the light.
 export const VILLAGE = 'ext-elk-hollow'
 export const SALLE = 'int-meeting-hall'
 export const PRESBYTERE = 'int-deacons-house'
 export const MANOIR = 'int-ashford-manor'
+
+/** A grey day, which the windows of hall and deacon's house show. */
+export const LUMIERE = 'matin'
 
 export const SCEAU = 'Star Seal'
 export const CLE_DU_DIACRE = "Deacon's House Key"

@@ -14,6 +14,7 @@ export function presbytere(): MapDocument {
     description: 'La maison d’Amos Pike, derrière le cimetière.',
     building: PRESBYTERE.id,
     parent: N.VILLAGE,
+    lumiere: N.LUMIERE,
     size: [PRESBYTERE.w + 4, PRESBYTERE.d + 4],
     floors: [{ id: 'f0', name: 'Rez-de-chaussée', elevation: 0, height: 3.6 }],
   })

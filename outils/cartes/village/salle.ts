@@ -17,6 +17,7 @@ export function salle(): MapDocument {
     description: 'La salle des fêtes de la scierie, devenue l’église de l’Étoile du matin.',
     building: SALLE.id,
     parent: N.VILLAGE,
+    lumiere: N.LUMIERE,
     size: [SALLE.w + 4, SALLE.d + 4],
     floors: [{ id: 'f0', name: 'Rez-de-chaussée', elevation: 0, height: 4.6 }],
   })

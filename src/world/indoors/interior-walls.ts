@@ -101,7 +101,7 @@ function drawSegment(
     wallBatch.id = item.id
     if (!placeOpeningModel(world, floor, segment, opening, thickness)) {
       if (door) doorPanel(wallBatch, opening, thickness, world, floor)
-      else windowFill(wallBatch, opening, thickness)
+      else windowFill(wallBatch, opening, thickness, world, floor)
     }
     wallBatch.id = wall.id
     cursor = Math.max(cursor, b)

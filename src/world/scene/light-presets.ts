@@ -1,5 +1,5 @@
-// The light of an exterior map, from its `lumiere`: colours and strengths of sky, fog, sun or moon. Read by
-// the world loader, the map viewer, and the fog, sky and wet-ground effects.
+// The light outside, from a map's `lumiere`: colours and strengths of sky, fog, sun or moon. Read by the world
+// loader, the map viewer, the fog, sky and wet-ground effects, and the windows of a house.
 import { Color } from 'three'
 import type { LightPreset, MapDocument } from '../types'
 
