@@ -63,7 +63,7 @@ export class WallBehind {
   /** The wall, and in a corner the next. */
   private readonly walls: readonly Wall[] = [newWall(), newWall()]
   private found = 0
-  /** The house's wall behind a thing. */
+  /** The house's own wall, behind whatever stands before it. */
   private readonly house = newWall()
   /** 1 over his right shoulder, −1 over his left; and how far it looks past it: not at all in the open. */
   private shoulder = 1
