@@ -102,7 +102,7 @@ export class CameraWalls {
     else {
       if (!this.after.at) hold(this.after, (this.room - room) * way)
       // Turning, he would soon be seen past the wall.
-      const turn = Math.abs(angleDelta(this.yaw, state.camYaw)) / step
+      const turn = step && Math.abs(angleDelta(this.yaw, state.camYaw)) / step
       pull(this.after, 0, DOORWAY.rate + DOORWAY.turns * turn, step)
       // What it has not yet left behind, it doesn't pass through.
       room = Math.min(room + this.after.at / way, wall === null ? 1 : share(wall))

@@ -233,6 +233,8 @@ it.each([
     let most = 0
     for (let z = -1; z < pace; z += pace * STEP) {
       stand(z)
+      // Two pictures may come at the same moment.
+      cameras.updateCamera(0)
       most = Math.max(most, film(STEP))
     }
     expect(camera.position.z, 'a second later').toBeGreaterThan(-0.2)

@@ -3,16 +3,19 @@
 import { rotateBoneByEuler } from '../../creatures/bones'
 import { stillPose } from '../../creatures/people'
 import type { PositionXZ } from '../../creatures/types'
-import { ramp, saturate } from '../../shared/maths'
+import { angleDelta, ramp, saturate } from '../../shared/maths'
 import { translate } from '../etat/langue'
 import { hasItem, saveCurrentGame } from '../etat/partie'
 import { pagesDe, replique } from '../interface/pages'
 import type { Jeu, MapNpc } from '../types'
 import { noterDeparts } from './gens'
 import { shortName } from './gens-noms'
+import { capVers } from './presence'
 
 /** Seconds in which Dada's head starts and stops moving. */
 const HOCHEMENT = 0.25
+/** Radians to both sides of the view within which somebody stands before Dada anyway. */
+const EN_VUE = 1
 
 /** What is remembered of a person: his first text was said; he was healed; his second text was said; his gift made. */
 type Souvenir = '' | ':soigné' | ':avec' | ':donné'
@@ -91,7 +94,8 @@ export async function dire(
     head.parle = orateur === 'dada'
     if (orateur && orateur !== 'dada') {
       presents.add(orateur)
-      state.talk = orateur.c
+      // Whoever speaks up on the way speaks of what lies ahead: from behind, he doesn't draw the view away from it.
+      state.talk = avec || enVue(jeu, orateur) ? orateur.c : null
     }
     for (const p of presents) gens?.talk(p, null, root.position, p === orateur)
   }
@@ -106,6 +110,10 @@ export async function dire(
     jeu.head = null
     state.talk = null
   }
+}
+
+function enVue(jeu: Jeu, { x, z }: PositionXZ): boolean {
+  return Math.abs(angleDelta(jeu.P.state.camYaw, capVers(jeu, x, z))) < EN_VUE
 }
 
 /** In place of the engine's frame while a dialogue is open. */
