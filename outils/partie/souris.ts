@@ -428,6 +428,29 @@ const SUITES: typeof GESTES = [
     '0,1,0/0,0',
   ],
   [
+    'for a text he comes to a stand and breathes, and then he runs on',
+    lui =>
+      lui.tenant(['ShiftLeft', 'KeyW'], async () => {
+        await lui.passer(1)
+        await lui.page.evaluate(() => void globalThis.__jeu!.ui.texte('…'))
+        await lui.passer(1.5)
+        const vu: unknown[] = await lui.page.evaluate(async () => {
+          const { state, dada } = globalThis.__player!
+          const ou = (nom: string) => state.aim.clone().setFromMatrixPosition(dada!.bones[nom].matrixWorld)
+          const pieds = Math.abs(ou('foot.L').y - ou('foot.R').y)
+          const avant = ou('head')
+          let souffle = 0
+          await __pilote.jusqua(() => {
+            souffle = Math.max(souffle, ou('head').distanceTo(avant))
+          }, 2)
+          return [state.gait, pieds < 0.05, souffle > 0.002 && souffle < 0.05]
+        })
+        while (await lui.page.isVisible('.jeu-texte')) await lui.page.keyboard.press('KeyE')
+        return [...vu, await lui.jusqua(() => globalThis.__player!.state.gait === 'run', 0.5)]
+      }),
+    'idle,true,true,true',
+  ],
+  [
     'while somebody talks the view rests, and no scope hides him; whoever still aims has it back',
     async lui => {
       const lunette = () => lui.page.evaluate(() => Math.round(globalThis.__player!.state.scope))

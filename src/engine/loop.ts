@@ -26,7 +26,7 @@ const _hidden = new Refill<Object3D>()
 /** `step` is at most 0.1 s. */
 export function playerFrame(engine: Engine, step: number): void {
   const { state, vp, world, horde, civ, life, moves, controls, cameras, arms, range, focus } = engine
-  const { dada, rig, torch } = state
+  const { dada, rig } = state
   if (!dada || !rig) return
   state.time += step
   state.frame++
@@ -54,39 +54,19 @@ export function playerFrame(engine: Engine, step: number): void {
   life.camera(vp.camera, step)
   cameras.leaveOutWalls()
   vp.camera.updateMatrixWorld()
+  state.bystanders?.update(step)
 
-  // his gun
+  // his gun and his body
   state.aim.copy(controls.aimPoint())
-  state.kickT += step
-  const kick = arms.recoilKick()
-  arms.stepCycle(step)
-  arms.poseGunCycles()
-  const turnRate = controls.turnRate()
-
-  // his body
-  if (!life.dead) {
-    moves.pose(gait, step, () => standOrWalk(engine, gait, step))
-    arms.handleWeapon(step, kick, turnRate)
-    moves.arms(step)
-    torch?.arms(step)
-    if (arms.gunInHand()) cameras.chooseShoulder()
-  }
-  dada.jiggle?.update(step)
-  dada.root.updateMatrixWorld()
-  life.pose(step)
+  moveBody(engine, gait, step, controls.turnRate())
+  if (!life.dead && arms.gunInHand()) cameras.chooseShoulder()
   civ.late(step)
 
   // the ground and the rain on everybody
   disturbWorld(engine, step)
 
-  // his light
-  sightAlongBore(engine)
-  for (const key in state.guns) state.guns[key].update(step)
-  torch?.update(step, vp.camera)
-  if (state.unseen) hideLights(engine)
-  state.fp?.set(inHead(state))
-
   // the picture
+  moveLights(engine, step)
   listForDepth(engine)
   lookThroughScope(engine)
   if (state.kickT > EYES_STAY) _looked.copy(state.dot?.point ?? state.aim)
@@ -98,20 +78,52 @@ export function playerFrame(engine: Engine, step: number): void {
   controls.letPulledGo()
 }
 
-/** In its place while somebody talks with him. */
+/** In its place while a text is read: the world stands still, and he ends what he was doing, stands and breathes. */
 export function talkFrame(engine: Engine, step: number): void {
-  const { state, vp, cameras } = engine
-  if (!state.talk) return
+  const { state, vp, life, moves, controls, cameras } = engine
+  if (life.dead || !state.dada || !state.rig) return
+  state.gait = controls.moveDada(step, true)
+  moves.update(step)
   cameras.updateCamera(step)
   cameras.leaveOutWalls()
   vp.camera.updateMatrixWorld()
-  state.fp?.set(inHead(state))
+  state.bystanders?.update(step)
+  moveBody(engine, state.gait, step, 0)
+  moveLights(engine, step)
   lookThroughScope(engine)
+}
+
+function moveBody(engine: Engine, gait: Gait, step: number, turnRate: number | null): void {
+  const { state, life, moves, arms } = engine
+  state.breath += step
+  state.kickT += step
+  const kick = arms.recoilKick()
+  arms.stepCycle(step)
+  arms.poseGunCycles()
+  if (!life.dead) {
+    moves.pose(gait, step, () => standOrWalk(engine, gait, step))
+    arms.handleWeapon(step, kick, turnRate)
+    moves.arms(step)
+    state.torch?.arms(step)
+  }
+  state.dada!.jiggle?.update(step)
+  state.dada!.root.updateMatrixWorld()
+  life.pose(step)
+}
+
+/** What shines on his gun and in his hand; and whether the camera is in his head. */
+function moveLights(engine: Engine, step: number): void {
+  const { state, vp } = engine
+  sightAlongBore(engine)
+  for (const key in state.guns) state.guns[key].update(step)
+  state.torch?.update(step, vp.camera)
+  if (state.unseen) hideLights(engine)
+  state.fp?.set(inHead(state))
 }
 
 /** His pose while no move runs. */
 function standOrWalk({ state, controls }: Engine, gait: Gait, step: number): void {
-  if (gait === 'idle') applyPose(state.dada!.bones, 'idle', state.time)
+  if (gait === 'idle') applyPose(state.dada!.bones, 'idle', state.breath)
   else controls.walkPose(gait, step)
 }
 

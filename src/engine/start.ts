@@ -23,6 +23,7 @@ import { fetchMap, loadWorld } from './level/load-map'
 import { randomSeed } from './level/range'
 import { playerFrame } from './loop'
 import { seesHimself } from './player/cameras'
+import { Bystanders } from './render/bystanders'
 import { fadeOpenLeaves, firstPersonHead, hideAtLens, installOcclusionDither } from './render/see-through'
 import { warmUp } from './render/warm-up'
 import { DADA_BUILD } from './state'
@@ -209,6 +210,7 @@ function enterMap(engine: Engine, world: WorldRuntime, sheets?: ProjectSheets): 
     },
   )
   fadeOpenLeaves(W, vp.camera, () => position)
+  state.bystanders = new Bystanders(engine, state.thinning)
   if (map.items.some(item => item.type === 'npc')) bringPeople(engine, world, sheets)
   W.reflets?.during(() => showForReflections(engine))
   const toggle = byId('reflets')

@@ -16,6 +16,7 @@ export function createState(): EngineState {
     wall: true,
     seed: 0,
     time: 0,
+    breath: 0,
     frame: 0,
     mouse: null,
     forced: null,

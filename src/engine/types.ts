@@ -640,6 +640,8 @@ export interface EngineState {
   /** Of the target's sheet. */
   seed: number
   time: number
+  /** Seconds on the clock by which he stands: it goes on while somebody talks. */
+  breath: number
   frame: number
   /** −1 to 1, y up; null until the pointer first moves. */
   mouse: Vector2 | null
@@ -721,6 +723,7 @@ export interface EngineState {
   pulled?: boolean
   torch?: Flashlight
   people?: People
+  bystanders?: Bystanders
   impacts?: ImpactDebris
   footprints?: Footprints
   worldFx?: Object3D[]
@@ -737,8 +740,8 @@ export interface Controls {
   setMode(mode: WeaponMode): void
   selectSlot(slot: number): void
   setMouseFree(free: boolean): void
-  /** The movement step. */
-  moveDada(step: number): Gait
+  /** The movement step. With `rests` he comes to a stand, whatever is pressed. */
+  moveDada(step: number, rests?: boolean): Gait
   /** Turns Dada's body while no raised weapon turns it. */
   turnDada(step: number, turnRate: number | null): void
   walkPose(gait: Gait, step: number): void
@@ -752,6 +755,12 @@ export interface Controls {
 }
 
 /** `cameras.ts` */
+export interface Bystanders {
+  update(step: number): void
+  /** Whether he stands before the lens, and is left out of the picture. */
+  hides(c: Character): boolean
+}
+
 export interface Cameras {
   /** Copy of the viewport's camera through which the mouse aims. */
   aimCamera: PerspectiveCamera

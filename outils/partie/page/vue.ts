@@ -5,9 +5,10 @@
 // doesn't see people and monsters who stand before him, nor rain and smoke.
 import type { InstancedMesh, Material, Mesh, Texture } from 'three'
 import { Matrix4 } from 'three/src/math/Matrix4.js'
+import { Ray } from 'three/src/math/Ray.js'
 import { Sphere } from 'three/src/math/Sphere.js'
 import { Vector3 } from 'three/src/math/Vector3.js'
-import { cutShare, growthOf, isLeftOut } from '../../../src/engine/render/see-through-cut'
+import { cutShare, growthOf, isLeftOut, isOfHouse } from '../../../src/engine/render/see-through-cut'
 import type { Moteur } from '../../../src/jeu/types'
 
 const LIEUX = [
@@ -57,6 +58,7 @@ const _vers = new Vector3()
 const _but = new Vector3()
 const _point = new Vector3()
 const _inverse = new Matrix4()
+const _regard = new Ray()
 const _oeil = new Vector3()
 const _rayon = new Vector3()
 
@@ -82,9 +84,10 @@ export class Regard {
     return somme / LIEUX.length
   }
 
-  private reste(point: Vector3, sorte: Feuillage['sorte'] | null): number {
-    const { uOccA, uOccB, uOccC, uOccD, ...pousse } = this.P.state.thinning!
-    if ([uOccC, uOccD].some(({ value }) => isLeftOut(point, value, uOccA.value, uOccB.value))) return 0
+  private reste(point: Vector3, sorte: Feuillage['sorte'] | null, deLaMaison = false): number {
+    const { uOccA, uOccB, uOccC, uOccD, house, ...pousse } = this.P.state.thinning!
+    const murs = deLaMaison ? house : [uOccC.value, uOccD.value]
+    if (murs.some(mur => isLeftOut(point, mur, uOccA.value, uOccB.value))) return 0
     return 1 - cutShare(point, uOccA.value, uOccB.value, sorte && pousse[sorte])
   }
 
@@ -95,8 +98,10 @@ export class Regard {
     for (let fois = 0; fois < SUITE.fois; fois++) {
       const loin = this.P.world.blockCamera(_point, but)
       if (loin === null || _point.distanceTo(but) - loin < CHAIR) break
+      const mur = this.P.world.cast(_regard.set(_point, _vers), loin + SUITE.pas, true)?.object as Mesh
+      const [matiere] = [mur?.material ?? []].flat()
       _point.addScaledVector(_vers, loin)
-      pire = Math.max(pire, this.reste(_point, null))
+      pire = Math.max(pire, this.reste(_point, null, isOfHouse(matiere?.name ?? '')))
       _point.addScaledVector(_vers, SUITE.pas)
     }
     return pire

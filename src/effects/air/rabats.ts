@@ -93,7 +93,7 @@ function buildFlap(description: FlapDescription, index: number): Flap {
     mesh.castShadow = shadow
     mesh.receiveShadow = true
     mesh.renderOrder = order
-    mesh.userData.noPick = true
+    mesh.userData.noPick = mesh.userData.loose = true
     joint.add(mesh)
     joint.position.y = -sh
     joints[k - 1]?.add(joint)

@@ -45,11 +45,12 @@ export async function essaiDada() {
   const run = (seconds: number, each?: (gait: Gait) => void) => {
     for (let t = STEP / 2; t < seconds; t += STEP) {
       state.time += STEP
+      state.breath += STEP
       const gait = walking.move(STEP)
       moves.update(STEP)
       state.gait = gait
       moves.pose(gait, STEP, () => {
-        if (gait === 'idle') applyPose(bones, 'idle', state.time)
+        if (gait === 'idle') applyPose(bones, 'idle', state.breath)
         else walking.pose(gait, STEP)
       })
       moves.arms(STEP)

@@ -93,8 +93,8 @@ export class Controls implements Api {
 
   // ------------------------------------------------------------------------------------------------- feet
 
-  moveDada(step: number): Gait {
-    return this.walking.move(step)
+  moveDada(step: number, rests = false): Gait {
+    return this.walking.move(step, rests)
   }
   turnDada(step: number, turnRate: number | null): void {
     this.walking.turn(step, turnRate)

@@ -496,7 +496,7 @@ export class Moves implements Api {
     const { S } = this
     const { bones } = S.dada!
     applyPose(bones, 'rest', 0)
-    if (src === 'mx.crouch') mixamoPose(bones, src, S.time, true)
+    if (src === 'mx.crouch') mixamoPose(bones, src, S.breath, true)
     else {
       const heading = followMotion(S, step)
       const way = step * this.speed * (heading.backward ? -1 : 1)

@@ -50,10 +50,11 @@ export class Walking {
     for (const clip of Object.values(WALK_CLIPS)) loadMixamo(clip).catch(() => {})
   }
 
-  move(step: number): Gait {
+  /** With `rests` he comes to a stand, whatever is pressed. */
+  move(step: number, rests = false): Gait {
     const { state, life, moves } = this.engine
     const { vel, keys } = state
-    const wanted = this.wish(this.wanted)
+    const wanted = rests ? this.wanted.set(0, 0, 0) : this.wish(this.wanted)
     if (!moves.drive(vel, wanted, keys.has('shift'), step)) {
       vel.lerp(wanted, damp(MOVE_SPEEDS.accel, step))
     }

@@ -328,19 +328,21 @@ export class WallBehind {
     return FAR * W.obstacles.cast(from.x, from.z, to.x, to.z, floor ?? '*')
   }
 
-  /** Through where the house's wall is met to the left of him, and to the right. */
+  /** Through where the house's wall is met to the left of him, and to the right; across the view where it ends between. */
   private findHouse(eyes: Vector3): void {
     const { house, way, side } = this
     const left = this.wallAt(eyes, -BACK)
     const right = this.wallAt(eyes, BACK)
+    const nearest = Math.min(left, right)
     const { normal } = house
-    normal
-      .copy(side)
-      .multiplyScalar(2 * BACK)
-      .addScaledVector(way, right - left)
-      .cross(UP)
-    const isThere = Math.max(left, right) < FAR && stand(normal, way)
-    const met = _v.copy(eyes).addScaledVector(side, -BACK).addScaledVector(way, left)
+    normal.copy(side)
+    if (Math.max(left, right) < FAR) normal.multiplyScalar(2 * BACK).addScaledVector(way, right - left)
+    normal.cross(UP)
+    const isThere = nearest < FAR && stand(normal, way)
+    const met = _v
+      .copy(eyes)
+      .addScaledVector(side, left < right ? -BACK : BACK)
+      .addScaledVector(way, nearest)
     house.from = isThere ? normal.dot(met) + HALF : -Infinity
   }
 

@@ -59,6 +59,11 @@ export function growthOf(material: string): 'crowns' | 'plants' | null {
   return LOW.test(material) ? 'plants' : 'crowns'
 }
 
+/** What the rooms of a house are lined with, and the walls behind it. */
+const HOUSE = /^(wallpaper|final:manoir:(mur|lambris|moulure|plâtre|pierre|sol))(:|$)/
+
+export const isOfHouse = (material: string): boolean => HOUSE.test(material)
+
 /**
  * A vertex attribute: how far a thing has faded as a whole, above this number. Where a thing has none, the graphics card
  * takes what another program left there, which is at most 1.

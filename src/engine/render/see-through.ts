@@ -26,7 +26,7 @@ import { applyRetroSnapShared } from '../../world/render/snap'
 import { standsOpen } from '../../world/scene/doors'
 import type { MapWorld } from '../../world/types'
 import type { FirstPersonHead, OcclusionUniforms } from '../types'
-import { BODIES, CROWNS, CUT, GONE, GONE_FROM, growthOf, OCCLUSION_CONE } from './see-through-cut'
+import { BODIES, CROWNS, CUT, GONE, GONE_FROM, growthOf, isOfHouse, OCCLUSION_CONE } from './see-through-cut'
 
 export const HEAD_BONES = ['head', 'hair.1', 'hair.2', 'lock.L', 'lock.R'].map(name => BONE_INDEX[name])
 /** From the middle of the head to the skin between the eyes. */
@@ -63,23 +63,18 @@ float seuilTrame() {
 // ------------------------------------------------------------------------ what stands between him and the camera
 
 const NEVER = new Vector3()
-
-function atTheLens({ name }: Material, uniforms: OcclusionUniforms, body: boolean): Vector3 {
-  const kind = body ? 'bodies' : growthOf(name)
-  return kind ? uniforms[kind] : NEVER
-}
+/** What goes at the lens. */
+type AtLens = 'crowns' | 'plants' | 'bodies'
 
 /** The ground behind him may lie higher than his feet: it stays. */
 const NO_WALL = new Vector4(0, 0, 0, -1)
-/** What the rooms of a house are lined with, and the walls behind it. */
-const HOUSE = /^(wallpaper|final:manoir:(mur|lambris|moulure|plâtre|pierre|sol))(:|$)/
 
 function wallsFor(
   { name }: Material,
   { uOccC, uOccD, house }: OcclusionUniforms,
 ): readonly [Vector4, Vector4] {
   if (name === TERRAIN_MATERIAL) return [NO_WALL, NO_WALL]
-  return HOUSE.test(name) ? house : [uOccC.value, uOccD.value]
+  return isOfHouse(name) ? house : [uOccC.value, uOccD.value]
 }
 
 const occlusionPatch = (
@@ -129,9 +124,13 @@ export const occlusionUniforms = (): OcclusionUniforms => ({
   bodies: new Vector3(BODIES.near, 0, 0),
 })
 
-/** Thins a material by these uniforms, whatever thinned it before; `body` when it is a person's. */
-export function patchOcclusion(material: Material, uniforms: OcclusionUniforms, body = false): void {
-  const lens = atTheLens(material, uniforms, body)
+/** Thins a material by these uniforms, whatever thinned it before. */
+export function patchOcclusion(
+  material: Material,
+  uniforms: OcclusionUniforms,
+  kind: AtLens | null = growthOf(material.name),
+): void {
+  const lens = kind ? uniforms[kind] : NEVER
   const walls = wallsFor(material, uniforms)
   const own = patchOf(material, OCCLUSION_PATCH)?.uniforms
   if (!own) {
@@ -167,7 +166,7 @@ export function installOcclusionDither(
   const known = new WeakSet<Material>()
   const met = new WeakSet<Object3D>()
 
-  const takeMesh = (object: Object3D) => thin(object, uniforms, known, isOfBody)
+  const takeMesh = (object: Object3D) => thin(object, uniforms, known, kindOf)
 
   let children = -1
   /** What was built or dropped since the last picture. */
@@ -235,6 +234,37 @@ function beforeDrawing(object: Object3D, act: () => void): void {
   }
 }
 
+/** Somebody who leaves the picture as a whole, with all that he wears and carries. */
+export class WholeBody {
+  private readonly known = new WeakSet<Material>()
+  /** Spectacles and the small lights on guns: what shines through can't be thinned. */
+  private readonly clear = new Set<Object3D>()
+
+  constructor(
+    private readonly root: Object3D,
+    private readonly uniforms: OcclusionUniforms,
+  ) {
+    root.userData.whole = true
+    this.search()
+  }
+
+  /** For what he has taken since. */
+  search(): void {
+    this.root.traverse(object => {
+      thin(object, this.uniforms, this.known, () => 'bodies')
+      const { material } = object as Mesh | Sprite
+      if (material && ![material].flat().every(isOpaque)) this.clear.add(object)
+    })
+  }
+
+  /** `share` of him goes; `near`: while none does, what lies so many metres round the lens. */
+  fade(share: number, near = 0): void {
+    if (share > 0) this.uniforms.bodies.set(EVERYWHERE, share, 0)
+    else this.uniforms.bodies.set(near, Math.sign(near), 0)
+    for (const each of this.clear) each.layers.mask = share > 0.5 ? 0 : 1
+  }
+}
+
 /**
  * He is in the picture as he is, or not at all: with the lens in his coat one would see into a sleeve, and rifles without
  * a back. `fromEyes` answers whether he sees himself while the camera is in his eyes, and null while it isn't; `tell` hears
@@ -247,21 +277,11 @@ export function hideAtLens(
   fromEyes: () => boolean | null,
   tell: (hidden: boolean) => void = () => {},
 ): void {
-  const uniforms = { ...occlusionUniforms(), uOccA }
-  const known = new WeakSet<Material>()
+  const body = new WholeBody(him, { ...occlusionUniforms(), uOccA })
   const bones: Object3D[] = []
   him.traverse(object => {
     if ((object as Bone).isBone) bones.push(object)
   })
-  /** Spectacles and the small lights on his guns: what shines through can't be thinned. */
-  const clear = new Set<Object3D>()
-  const search = () =>
-    him.traverse(object => {
-      thin(object, uniforms, known, () => true)
-      const { material } = object as Mesh | Sprite
-      if (material && ![material].flat().every(isOpaque)) clear.add(object)
-    })
-  search()
   let hidden = false
   const look = () => {
     const { x, y, z } = uOccA.value
@@ -271,10 +291,9 @@ export function hideAtLens(
     if (hide === hidden) return
     hidden = hide
     tell(hide)
-    uniforms.bodies.set(EVERYWHERE, hide ? 1 : 0, 0)
-    for (const each of clear) each.layers.mask = hide ? 0 : 1
+    body.fade(Number(hide))
   }
-  everySecond(world, look, search)
+  everySecond(world, look, () => body.search())
 }
 
 /** The leaf of an open door would hide him, or stand beside the lens as a dark slab: it fades whole. */
@@ -354,22 +373,31 @@ function thin(
   object: Object3D,
   uniforms: OcclusionUniforms,
   known: WeakSet<Material>,
-  body: (object: Object3D) => boolean,
+  kindOf: (object: Object3D) => AtLens | 'whole' | undefined,
 ): void {
   const { isMesh, material } = object as Mesh
   if (!isMesh) return
   for (const each of [material].flat()) {
     if (!each || known.has(each) || !THINNED.has(each.type)) continue
     known.add(each)
-    if (isOpaque(each)) patchOcclusion(applyRetroSnapShared(each), uniforms, body(object))
+    if (!isOpaque(each)) continue
+    const kind = kindOf(object)
+    if (kind !== 'whole') patchOcclusion(applyRetroSnapShared(each), uniforms, kind)
   }
 }
 
-/** Skin and clothes, and what hangs on a bone: hats, glasses, guns. */
-function isOfBody(object: Object3D): boolean {
-  for (let at: Object3D | null = object; at; at = at.parent)
-    if ((at as SkinnedMesh).isSkinnedMesh || (at as Bone).isBone) return true
-  return false
+/**
+ * Cloth that hangs loose gives way to Dada, and lies over him as a bush does; `whole` is who fades by himself. Of all
+ * others their materials tell.
+ */
+function kindOf(object: Object3D): AtLens | 'whole' | undefined {
+  let kind: AtLens | undefined = object.userData.loose ? 'plants' : undefined
+  for (let at: Object3D | null = object; at; at = at.parent) {
+    if (at.userData.whole) return 'whole'
+    // Skin and clothes, and what hangs on a bone: hats, glasses, guns.
+    if ((at as SkinnedMesh).isSkinnedMesh || (at as Bone).isBone) kind = 'bodies'
+  }
+  return kind
 }
 
 function sceneOf(object: Object3D): Scene | null {

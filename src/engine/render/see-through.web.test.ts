@@ -95,6 +95,15 @@ it('thins out what hides Dada, and nothing else', () => {
   group.add(trees)
   step()
   expect(open(scene, camera)).toBeCloseTo(11 / 16, 5)
+
+  // a tent's flap lies on him as he comes out
+  trees.visible = false
+  const flap = new Mesh(geometry, red())
+  flap.position.set(0, 1.25, 0.3)
+  flap.userData.loose = true
+  group.add(flap)
+  step()
+  expect(open(scene, camera)).toBe(1)
 })
 
 it('leaves out the wall that the camera is in, and nothing of his room nor of its floor', () => {

@@ -1,5 +1,6 @@
 // Just enough of a session for its people: real people, civilians and horde on a flat map, and a dialogue box that
 // turns its own pages. Needs a document.
+import { PerspectiveCamera } from 'three'
 import { essaiCivils, SMALL_BUILD } from '../../creatures/dev/essai-civils'
 import { essaiMonde } from '../../creatures/dev/essai-gens'
 import { navGridOf } from '../../creatures/nav'
@@ -44,6 +45,7 @@ export async function essaiGens(items: MapItem[] = []) {
       civ,
       horde,
       state: { people: gens },
+      vp: { camera: new PerspectiveCamera() },
       note: (note: string) => journal.notes.push(note),
       life: { dead: false, hurt: (points: number) => journal.coups.push(points) },
       world: { floor: null, chemins: navGridOf(W), vue: () => true, cast: () => null },

@@ -7,16 +7,17 @@ import { passingThings } from '../../world/scene/passing'
 import type { Jeu } from '../types'
 import { estLibre } from './gens'
 
-/** Metres above the head's bone, and by which it bobs. */
-const MARQUE = { hauteur: 0.62, danse: 0.05 }
+/** Metres above the head's bone, and by which it bobs; and so near to the lens it would fill the picture. */
+const MARQUE = { hauteur: 0.62, danse: 0.05, pres: 1.5 }
 
 let matiere: SpriteMaterial | null = null
 
 export function exclam(jeu: Jeu, step: number): void {
   const { group } = jeu.W
+  const { state, vp } = jeu.P
   jeu.exT = (jeu.exT ?? 0) + step
   jeu.marks ??= new Map()
-  for (const p of jeu.P.state.people?.list ?? []) {
+  for (const p of state.people?.list ?? []) {
     let marque = jeu.marks.get(p)
     if (!estLibre(p) || !jeu.aDire(p)) {
       marque?.removeFromParent()
@@ -28,9 +29,11 @@ export function exclam(jeu: Jeu, step: number): void {
       passingThings(jeu.W).add(marque)
       jeu.marks.set(p, marque)
     }
-    marque.visible = !jeu.ui.open
-    group.worldToLocal(marque.position.setFromMatrixPosition(p.c.bones.head.matrixWorld))
+    marque.position.setFromMatrixPosition(p.c.bones.head.matrixWorld)
     marque.position.y += MARQUE.hauteur + MARQUE.danse * Math.sin(3 * jeu.exT + p.x)
+    const pres = marque.position.distanceTo(vp.camera.position) < MARQUE.pres
+    marque.visible = !jeu.ui.open && !pres && !state.bystanders?.hides(p.c)
+    group.worldToLocal(marque.position)
   }
 }
 

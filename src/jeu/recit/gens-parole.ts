@@ -118,21 +118,24 @@ function enVue(jeu: Jeu, { x, z }: PositionXZ): boolean {
 
 /** In place of the engine's frame while a dialogue is open. */
 export function talkFrame({ P, head }: Jeu, step: number): void {
+  const { bones, root } = P.dada
   P.state.people?.update(step)
+  // Under the nod he has his pose, or what he had when nothing poses him.
+  if (head) bones.head.quaternion.copy(head.avant)
   P.talkFrame(step)
   if (!head) return
+  head.avant.copy(bones.head.quaternion)
   head.t += step
   head.w = saturate(head.w + (head.parle ? step : -step) / HOCHEMENT)
   const { t } = head
   const s = ramp(head.w)
-  P.dada.bones.head.quaternion.copy(head.avant)
   rotateBoneByEuler(
-    P.dada.bones.head,
+    bones.head,
     s * (0.07 * Math.sin(5.3 * t) + 0.04 * Math.sin(8.9 * t + 1)),
     s * 0.08 * Math.sin(1.7 * t),
     s * 0.035 * Math.sin(3.1 * t + 2),
   )
-  P.dada.root.updateMatrixWorld()
+  root.updateMatrixWorld()
 }
 
 /** "x,y" of the map between ";" or ">"; what is no point is left out. */

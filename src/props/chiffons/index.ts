@@ -97,6 +97,7 @@ function ragMesh(rags: readonly Rag[], material: Material & { map?: Texture | nu
   const { map = null, alphaTest } = material
   const mesh = new Mesh(ragGeometry(rags), material)
   mesh.name = 'chiffons'
+  mesh.userData.loose = true
   mesh.castShadow = mesh.receiveShadow = true
   mesh.userData.noPick = true
   // so that the holes show in the shadow

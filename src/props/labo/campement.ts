@@ -13,7 +13,7 @@ import { riggingMaterials, tentGuyRopes } from './haubans'
 import { type BuilderOf, labBuilder, Site, type Stairs } from './kit'
 import { labMaterial, TWO_SIDED } from './matieres'
 import { buildMilitaryTent, TENT_CASES, TENT_POSTS } from './tente'
-import { MILITARY_TENT, tentRoofSurface, wallCanvas } from './toile'
+import { MILITARY_TENT, tentCanvasMaterial, tentRoofSurface, WALL_OLIVE } from './toile'
 
 const { hw, hd, ov, wall, ridge, door, win, rack } = MILITARY_TENT
 const STEP = { least: 0.2, rise: 0.18, tread: 0.28, most: 6, half: 0.7 }
@@ -143,7 +143,8 @@ function stairs({ box }: Carpenter, { site, floor, stairs: { drop, count } }: Pi
 }
 
 function canvasFlaps({ site, floor }: Pitch): FlapDescription[] {
-  const canvas = { mat: wallCanvas(), kind: 'toile', shadow: true }
+  // The walls' canvas, and no material of theirs: a flap is thinned before Dada.
+  const canvas = { mat: tentCanvasMaterial('toile-rabat', WALL_OLIVE), kind: 'toile', shadow: true }
   const doorFlap = { ...canvas, name: 'rabat de porte', yaw: site.yaw, w: 0.86, h: wall - 0.06, n: 3 }
   const windowFlap = {
     ...canvas,

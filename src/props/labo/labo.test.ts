@@ -43,10 +43,10 @@ it.each(Object.keys(MODELS))('%s builds, the same twice', key => {
 describe('the tent', () => {
   const tent = buildMilitaryTent(0, true)
 
-  it.each<[Triple, Triple, string]>([
-    // what only the camera meets
-    [[0.5, 1, -5], [0, 0, 1], 'final:labo:rideau'],
-    [[0, 1, 0], [1, 0, 0], 'final:labo:rideau'],
+  it.each<[Triple, Triple, string | undefined]>([
+    // the doorway, and where the suits hang
+    [[0.5, 1, -5], [0, 0, 1], undefined],
+    [[0.5, 1, 0.4], [1, 0, 0], 'final:labo:toile'],
     [[1.3, 1, -5], [0, 0, 1], 'final:labo:toile'],
     [[0.5, 2.1, -5], [0, 0, 1], 'final:labo:toile'],
     [[4, 1.3, 1.7], [-1, 0, 0], 'final:labo:moustiquaire'],

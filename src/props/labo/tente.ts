@@ -1,6 +1,6 @@
 // The army's ridge tent as a model: sheets of canvas on a frame of tubes, with a clothes rail and cases inside.
 
-import { type BufferGeometry, type Group, MeshBasicMaterial, Vector3 } from 'three'
+import { type BufferGeometry, type Group, Vector3 } from 'three'
 import { lerp } from '../../shared/maths'
 import { type Generator, hashStr, rng } from '../../shared/random'
 import { UP } from '../../shared/space'
@@ -9,7 +9,7 @@ import { cylinder, range, ring, SIDES } from '../vehicules/formes'
 import { mergeModel } from '../vehicules/kit'
 import { riggingMaterials, tentGuyRopes } from './haubans'
 import { type BuilderOf, labBuilder } from './kit'
-import { labMaterial, labNamed, TWO_SIDED } from './matieres'
+import { labMaterial, TWO_SIDED } from './matieres'
 import {
   endWrinkle,
   MILITARY_TENT,
@@ -35,11 +35,6 @@ export const TENT_POSTS: readonly Point2[] = [
   [rack.x, rack.z0],
   [rack.x, rack.z1],
 ]
-/**
- * Never drawn: before the suits on the rail, and in the doorway behind its flaps, the camera stops as it does before the
- * canvas. It would else look through them.
- */
-const CURTAIN = { before: 0.45, top: 2.4 }
 /** Metres between two samples of the canvas, at most. */
 const GRAIN = 0.14
 /** Samples are rounded to five decimals. */
@@ -66,16 +61,19 @@ export function buildMilitaryTent(variant = 0, withoutRopes = false): Group {
   const sideFeet = SIDES.map(side => sideWall(tent, side))
   const endFeet = SIDES.map(end => endWall(tent, end))
   skirts(tent, sideFeet, endFeet)
-  for (const build of [hems, windows, poles, posts, clothesRail, curtains]) build(tent)
+  for (const build of [hems, windows, poles, posts, clothesRail]) build(tent)
   cases(tent, rng(900 + variant))
   if (!withoutRopes) tentGuyRopes(builder, () => 0)
   // biome-ignore format: the walls
-  return mergeModel(tent.parts, 'tente militaire', {
+  const model = mergeModel(tent.parts, 'tente militaire', {
     segs: [
       [-hw, -hd, -hw, hd], [hw, -hd, hw, hd], [-hw, hd, hw, hd],
       [-hw, -hd, -door / 2, -hd], [door / 2, -hd, hw, -hd],
     ],
   })
+  // He walks through the pole in the doorway: it stops no camera.
+  for (const mesh of model.children) mesh.userData.ajoure = mesh.name === table.mât.name
+  return model
 }
 
 function materials() {
@@ -88,10 +86,6 @@ function materials() {
     caisse: labMaterial('caisse-olive', '#4d5638', 0.75),
     mallette: labMaterial('mallette-grise', '#3a3d40', 0.55),
     portant: labMaterial('portant', '#8a8e90', 0.4, 0.6),
-    rideau: labNamed(
-      'rideau',
-      () => new MeshBasicMaterial({ visible: false, transparent: true, ...TWO_SIDED }),
-    ),
   }
 }
 
@@ -239,15 +233,6 @@ function clothesRail({ beam, box }: Tent): void {
   for (const z of [z0, z1]) beam([x, 0, z], [x, y, z], 0.02, 'portant', 4)
   beam([x, y, z0 - 0.05], [x, y, z1 + 0.05], 0.018, 'portant')
   for (const z of [z0, z1]) box(0.5, 0.03, 0.05, x, 0.02, z, 'portant')
-}
-
-function curtains({ quad }: Tent): void {
-  const { x, z0, z1 } = rack
-  const { before, top } = CURTAIN
-  const [at, from, to] = [x - before, z0 - before, z1 + before]
-  quad([at, 0, from], [at, 0, to], [at, top, to], [at, top, from], 'rideau')
-  const [side, front] = [door / 2, -hd]
-  quad([-side, 0, front], [side, 0, front], [side, wall, front], [-side, wall, front], 'rideau')
 }
 
 function cases({ box }: Tent, random: Generator): void {

@@ -71,7 +71,8 @@ export function tentCanvasMaterial(name: string, colour: string) {
   )
 }
 
-export const wallCanvas = () => tentCanvasMaterial('toile', '#5b6340')
+export const WALL_OLIVE = '#5b6340'
+export const wallCanvas = () => tentCanvasMaterial('toile', WALL_OLIVE)
 
 /** From a to b in equal steps of at most `step`. */
 export function splitRange(a: number, b: number, step: number): number[] {

@@ -206,6 +206,7 @@ function instanceMesh(
     instances.setColorAt(i, _tint)
   })
   instances.userData.ids = placements.map(({ id }) => id)
+  instances.userData.ajoure = mesh.userData.ajoure
   instances.computeBoundingSphere()
   const { depthMat, distanceMat } = [mesh.material].flat()[0].userData
   if (depthMat) instances.customDepthMaterial = depthMat
