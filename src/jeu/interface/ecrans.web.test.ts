@@ -13,6 +13,7 @@ import { bouton, dualLabelHtml, padFamily, setPadFamily } from './libelles'
 import { replique } from './pages'
 import { glance } from './sceau'
 import { GameUi } from './ui'
+import '../../player.css'
 
 const $ = (selector: string) => document.querySelector<HTMLElement>(selector)!
 const presser = (ui: Ui, ...keys: string[]) => keys.forEach(key => void ui.open!.key({ key }))
@@ -91,6 +92,23 @@ describe('a dialogue', () => {
     vi.advanceTimersByTime(1)
     expect(ui.surFermeture).toHaveBeenCalledOnce()
   })
+})
+
+test.each([
+  [1280, 720, 3],
+  [960, 540, 5],
+  [640, 360, 3],
+])('a note stands over the text box, whatever its height (%i × %i, %i lines)', async (w, h, lignes) => {
+  await page.viewport(w, h)
+  document.body.className = 'jeu'
+  document.body.append(Object.assign(makeElement('p', null, 'Jo : Par ici.'), { id: 'note' }))
+  new GameUi().texte(`Rita : ${'x\n'.repeat(lignes)}`)
+  const [note, boite] = ['#note', '.jeu-texte'].map(nom => $(nom).getBoundingClientRect())
+  document.body.className = ''
+  await page.viewport(1280, 720)
+  expect(note.top).toBeGreaterThan(0)
+  expect(note.bottom).toBeLessThan(boite.top)
+  expect(boite.bottom).toBeLessThan(h)
 })
 
 describe('menus', () => {

@@ -217,10 +217,8 @@ test("neither a colleague's save, nor deleting the map, takes what is unsaved", 
   await ouvrirBosquet('reprise')
   await e.outil('forest')
   await e.cliquer([4, 4], [24, 4], [14, 20])
-  const relue = e.page.waitForResponse(reponse => reponse.url().includes('/api/cartes/reprise?'))
   await poser({ ...bosquet('reprise'), name: 'Collègue' })
-  await (await relue).finished()
-  await e.page.waitForTimeout(500)
+  await e.attendre("__carte.map.name === 'Collègue'")
   await e.page.keyboard.press('Enter')
   expect((await e.etat()).map.items).toHaveLength(2)
 

@@ -53,11 +53,11 @@ async function fenetres(...ids: string[]): Promise<Editeur[]> {
 
 const abscisses = async (e: Editeur) => (await e.etat()).map.items.map(({ x }) => x)
 
-/** The editor has seen what a colleague did, and has had the time to take it in. */
+/** The editor has read what a colleague did, and taken it in: that comes before an answer to a later question. */
 async function laisserRelire(e: Editeur, id: string): Promise<void> {
   const relue = await e.page.waitForResponse(reponse => reponse.url().includes(`/api/cartes/${id}?`))
   await relue.finished()
-  await e.page.waitForTimeout(500)
+  await e.page.evaluate(async adresse => (await fetch(adresse)).json(), relue.url())
 }
 
 /** Leaves unsaved work behind. */

@@ -41,9 +41,11 @@ async function grandir(page: Page, touche: string): Promise<void> {
   await page.waitForFunction("localStorage['vantorel.session'] === JSON.stringify(__editor.state.spec)")
 }
 
-async function sauvegarder(page: Page): Promise<void> {
+/** Until the editor says what came of it: of somebody whom the project has, its last word is about that. */
+async function sauvegarder(page: Page, issue = 'Sauvegardé'): Promise<void> {
+  await page.evaluate("document.getElementById('message').textContent = ''")
   await page.keyboard.press('Control+s')
-  await page.waitForTimeout(600)
+  await page.locator('#message', { hasText: issue }).waitFor({ state: 'attached' })
 }
 
 /** To the last byte. */
@@ -68,8 +70,10 @@ test("neither window takes the other one's work", async () => {
   await sauvegarder(une)
   expect(questions).toEqual([])
   await grandir(autre, 'ArrowLeft')
-  await sauvegarder(autre)
-  expect(questions.splice(0)).toEqual([expect.stringContaining('Une autre version de « Ada »')])
+  await autre.keyboard.press('Control+s')
+  await expect
+    .poll(() => questions.splice(0))
+    .toEqual([expect.stringContaining('Une autre version de « Ada »')])
   expect(await gardee(autre)).toBe(await taille(une))
 
   // There is one place for the copies of both: whoever stays could write over what the other one leaves there.
@@ -103,7 +107,7 @@ test("a project's file that was changed by hand is replaced only after a questio
   const parMain = { ...fiche, body: { ...fiche.body, height: 151 } }
   await writeFile(fichier, JSON.stringify(parMain))
   await grandir(page, 'ArrowRight')
-  await sauvegarder(page)
+  await sauvegarder(page, 'projet')
   expect(questions.splice(0)).toEqual([expect.stringContaining('a changé dans le projet')])
   expect(JSON.parse(await readFile(fichier, 'utf8'))).toEqual(parMain)
 
@@ -111,14 +115,14 @@ test("a project's file that was changed by hand is replaced only after a questio
   await page.reload()
   await page.waitForSelector('html[data-pret]', { state: 'attached' })
   await grandir(page, 'ArrowRight')
-  await sauvegarder(page)
+  await sauvegarder(page, 'projet')
   expect(questions.filter(q => q !== 'beforeunload')).toEqual([
     expect.stringContaining('a changé dans le projet'),
   ])
   expect(JSON.parse(await readFile(fichier, 'utf8'))).toEqual(parMain)
 
   accord = true
-  await sauvegarder(page)
+  await sauvegarder(page, 'projet')
   accord = false
   expect(JSON.parse(await readFile(fichier, 'utf8')).body.height).not.toBe(151)
   const corbeille = join(atelier.jeu, 'worlds/corbeille/personnages')
