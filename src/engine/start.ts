@@ -24,7 +24,13 @@ import { randomSeed } from './level/range'
 import { playerFrame } from './loop'
 import { seesHimself } from './player/cameras'
 import { Bystanders } from './render/bystanders'
-import { fadeOpenLeaves, firstPersonHead, hideAtLens, installOcclusionDither } from './render/see-through'
+import {
+  fadeMeteorite,
+  fadeOpenLeaves,
+  firstPersonHead,
+  hideAtLens,
+  installOcclusionDither,
+} from './render/see-through'
 import { warmUp } from './render/warm-up'
 import { DADA_BUILD } from './state'
 import type { Engine, LongGun as LongGunApi, WeaponRow, WorldRuntime } from './types'
@@ -210,6 +216,7 @@ function enterMap(engine: Engine, world: WorldRuntime, sheets?: ProjectSheets): 
     },
   )
   fadeOpenLeaves(W, vp.camera, () => position)
+  fadeMeteorite(W, vp.camera)
   state.bystanders = new Bystanders(engine, state.thinning)
   if (map.items.some(item => item.type === 'npc')) bringPeople(engine, world, sheets)
   W.reflets?.during(() => showForReflections(engine))

@@ -61,23 +61,27 @@ describe('trees', () => {
 })
 
 describe('meteorite', () => {
-  it('has thirteen holes, each closed by a funnel', () => {
+  it('has thirteen holes, each closed by a funnel, and to the camera by a lid', () => {
     const rock = build('prop/météorite')
     const { notches } = infoOf(rock)
     expect(notches).toHaveLength(13)
     for (const { r } of notches!) expect(r).toSatisfy(value => value >= 0.096 && value <= 0.156)
 
-    const [body, funnels] = meshes(rock).map(mesh => mesh.geometry.attributes.position)
+    const [body, funnels, lids] = meshes(rock).map(mesh => mesh.geometry.attributes.position)
     const uses = new Map<string, number>()
-    const name = (i: number) =>
-      [body.getX(i), body.getY(i), body.getZ(i)].map(c => Math.round(c * 1e3)).join()
-    for (let i = 0; i < body.count; i++) {
-      const edge = [name(i), name(i - (i % 3) + ((i + 1) % 3))].sort().join('|')
-      uses.set(edge, (uses.get(edge) ?? 0) + 1)
+    const openWith = (sheet: typeof body) => {
+      const name = (i: number) =>
+        [sheet.getX(i), sheet.getY(i), sheet.getZ(i)].map(c => Math.round(c * 1e3)).join()
+      for (let i = 0; i < sheet.count; i++) {
+        const edge = [name(i), name(i - (i % 3) + ((i + 1) % 3))].sort().join('|')
+        uses.set(edge, (uses.get(edge) ?? 0) + 1)
+      }
+      return [...uses.values()].filter(count => count === 1).length
     }
-    const open = [...uses.values()].filter(count => count === 1).length
+    const open = openWith(body)
     expect(open).toBeGreaterThanOrEqual(13 * 3)
     expect(funnels.count).toBe(open * 15)
+    expect(openWith(lids)).toBe(0)
   })
 
   it('sinks its debris by four centimetres', () => {

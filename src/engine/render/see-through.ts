@@ -20,6 +20,7 @@ import { FACE_LANDMARKS } from '../../characters/body/template'
 import { BONE_INDEX } from '../../characters/rig'
 import type { Character } from '../../characters/types'
 import { TERRAIN_MATERIAL } from '../../props/sol/peau'
+import { meteorites } from '../../props/sol/terrain'
 import { clamp, DEGREES, lerp, saturate, smoothstep } from '../../shared/maths'
 import { addPatch, OCCLUSION_PATCH, patchOf, type ShaderPatch } from '../../shared/patch'
 import { applyRetroSnapShared } from '../../world/render/snap'
@@ -35,11 +36,15 @@ const EYE_DEPTH = 0.55
 /** Metres from the lens to the middle of a limb, within which it would look into him; and farther than he reaches. */
 const AT_LENS = 0.3
 const EVERYWHERE = 99
+/** Seconds in which a thing leaves the picture whole. */
+const FADE = 0.2
 /**
- * The leaf of an open door fades within `fade` seconds when it stands between the lens and Dada, who is so wide to both
- * sides, or when it is `near` the lens and takes up more than `cover` of the picture's width.
+ * The leaf of an open door does when it stands between the lens and Dada, who is so wide to both sides, or when it is `near`
+ * the lens and takes up more than `cover` of the picture's width.
  */
-const LEAF = { high: 2.6, near: 1.7, cover: 0.2, fade: 0.2, him: 0.35 }
+const LEAF = { high: 2.6, near: 1.7, cover: 0.2, him: 0.35 }
+/** The rock and its notches, and none of what it threw up. */
+const METEORITE = /^final:meteor(:encoche)?$/
 
 const THINNED = new Set(
   ['Standard', 'Physical', 'Lambert', 'Phong', 'Basic', 'Toon', 'Matcap'].map(kind => `Mesh${kind}Material`),
@@ -296,6 +301,52 @@ export function hideAtLens(
   everySecond(world, look, () => body.search())
 }
 
+/** A thing that leaves the picture whole. */
+class Fading {
+  private readonly marks: BufferAttribute[] = []
+  private gone = 0
+
+  constructor(meshes: readonly Mesh[]) {
+    for (const { geometry } of meshes) {
+      const mark = new BufferAttribute(new Float32Array(geometry.attributes.position.count), 1)
+      geometry.setAttribute(GONE, mark)
+      this.marks.push(mark)
+    }
+  }
+
+  update(hide: boolean, step: number): void {
+    const gone = saturate(this.gone + (hide ? step : -step) / FADE)
+    if (gone === this.gone) return
+    this.gone = gone
+    for (const mark of this.marks) {
+      mark.array.fill(gone && gone + GONE_FROM)
+      mark.needsUpdate = true
+    }
+  }
+}
+
+function meshesOf(object: Object3D, wanted: (mesh: Mesh) => boolean = () => true): Mesh[] {
+  const meshes: Mesh[] = []
+  object.traverse(part => {
+    if ((part as Mesh).isMesh && wanted(part as Mesh)) meshes.push(part as Mesh)
+  })
+  return meshes
+}
+
+/** With his back to the meteorite the camera gets among its bulges, and they would fill the picture. */
+export function fadeMeteorite({ anims, group, map }: MapWorld, camera: PerspectiveCamera): void {
+  const [rock] = meteorites(map)
+  if (!rock) return
+  const fading = new Fading(
+    meshesOf(group, ({ material }) => METEORITE.test(([material].flat() as Material[])[0].name)),
+  )
+  anims.push((_time, step) => {
+    _at.set(rock.x, camera.position.y, rock.z).sub(camera.position)
+    const within = _at.length() < rock.radius
+    fading.update(within && camera.getWorldDirection(_eye).dot(_at) < 0, step)
+  })
+}
+
 /** The leaf of an open door would hide him, or stand beside the lens as a dark slab: it fades whole. */
 export function fadeOpenLeaves(
   { anims, battants = [] }: MapWorld,
@@ -305,31 +356,16 @@ export function fadeOpenLeaves(
   const leaves = battants.flatMap(({ y, w, leaves }) =>
     leaves.map(leaf => {
       const { pivot } = leaf
-      const marks: BufferAttribute[] = []
-      pivot.traverse(object => {
-        const { isMesh, geometry } = object as Mesh
-        if (!isMesh) return
-        const mark = new BufferAttribute(new Float32Array(geometry.attributes.position.count), 1)
-        geometry.setAttribute(GONE, mark)
-        marks.push(mark)
-      })
-      return { leaf, pivot, y, width: w / leaves.length, marks, gone: 0 }
+      return { leaf, pivot, y, width: w / leaves.length, fading: new Fading(meshesOf(pivot)) }
     }),
   )
   anims.push((_time, step) => {
-    for (const each of leaves) {
-      const { leaf, pivot, y, width, marks } = each
+    for (const { leaf, pivot, y, width, fading } of leaves) {
       const above = camera.position.y - y
       const open = standsOpen(leaf) && above > 0 && above < LEAF.high
       const hide =
         open && (hidesHim(pivot, width, camera, followed()) || coverOf(pivot, width, camera) > LEAF.cover)
-      const gone = saturate(each.gone + (hide ? step : -step) / LEAF.fade)
-      if (gone === each.gone) continue
-      each.gone = gone
-      for (const mark of marks) {
-        mark.array.fill(gone && gone + GONE_FROM)
-        mark.needsUpdate = true
-      }
+      fading.update(hide, step)
     }
   })
 }

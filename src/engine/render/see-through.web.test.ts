@@ -10,6 +10,7 @@ import {
   PerspectiveCamera,
   PlaneGeometry,
   Scene,
+  SphereGeometry,
   Vector3,
   WebGLRenderer,
 } from 'three'
@@ -18,6 +19,7 @@ import { buildCharacter } from '../../characters'
 import { randomSpec } from '../../characters/random-spec'
 import type { MapWorld } from '../../world/types'
 import {
+  fadeMeteorite,
   fadeOpenLeaves,
   firstPersonHead,
   hideAtLens,
@@ -221,6 +223,26 @@ it('fades an open leaf beside the lens, and no other door', () => {
   expect(past(Math.PI / 4, 0.6, 2.5), 'before him').toBe(1)
   dada.x = -2
   expect(past(Math.PI / 4, 0.6, 2.5), 'beside the way to him').toBeLessThan(1)
+})
+
+it('leaves out the meteorite while the camera is among its bulges, and looks away from it', () => {
+  const scene = new Scene()
+  scene.background = new Color('white')
+  const rock = new MeshBasicMaterial({ name: 'final:meteor', color: 'red', side: DoubleSide })
+  const group = new Group().add(new Mesh(new SphereGeometry(2.8), rock))
+  scene.add(group)
+  const map = { items: [{ type: 'prop', kind: 'météorite', x: 0, y: 0 }] }
+  const world = { group, floors: [], anims: [], map } as unknown as MapWorld
+  const camera = new PerspectiveCamera(50, 1, 0.1, 50)
+  patchOcclusion(rock, occlusionUniforms())
+  fadeMeteorite(world, camera)
+  const shows = (x: number, to: number) => {
+    camera.position.set(x, 0, 0)
+    camera.lookAt(to, 0, 0)
+    for (let i = 0; i < 30; i++) for (const anim of world.anims) anim(0, 1 / 60)
+    return open(scene, camera) === 0
+  }
+  expect([shows(2, 9), shows(2, -9), shows(5, -9), shows(2, 9)]).toEqual([false, true, true, false])
 })
 
 it('takes away all that grows before him, as wide as the picture, and grass only on the way to him', () => {

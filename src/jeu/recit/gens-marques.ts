@@ -8,7 +8,7 @@ import type { Jeu } from '../types'
 import { estLibre } from './gens'
 
 /** Metres above the head's bone, and by which it bobs; and so near to the lens it would fill the picture. */
-const MARQUE = { hauteur: 0.62, danse: 0.05, pres: 1.5 }
+const MARQUE = { hauteur: 0.62, danse: 0.05, pres: 2 }
 
 let matiere: SpriteMaterial | null = null
 

@@ -66,7 +66,7 @@ export function buildMeteorite(): Group {
   const kept = triangles.filter(triangle => !cutOut(triangle, notches))
   const keptEdges = new Set(kept.flatMap(edgesOf).map(edgeKey))
 
-  const body = slantUv(triangleSoup(kept.flat().flatMap(v => v.toArray())), 0.32)
+  const body = slantUv(soupOf(kept), 0.32)
   const parts = [
     {
       geo: bakeVertexShade(body, { y0: -1, y1: 3, dark: 0.55, seed }),
@@ -76,6 +76,7 @@ export function buildMeteorite(): Group {
       const rim = notch.cut.flatMap(edgesOf).filter(edge => keptEdges.has(edgeKey(edge)))
       return { geo: funnel(notch, rim), mat: notchMaterial() }
     }),
+    { geo: soupOf(notches.flatMap(({ cut }) => cut)), mat: lidMaterial() },
   ]
   const group = mergeByMaterial(parts, 'météorite')
   group.userData.info = {
@@ -128,10 +129,20 @@ function notchMaterial(): Material {
   )
 }
 
+/** Never drawn: over its notches the camera stops as it does before the rock, or it would hang in one. */
+function lidMaterial(): Material {
+  return finalMaterial(
+    'final:meteor:couvercle',
+    () => new MeshBasicMaterial({ visible: false, transparent: true, side: DoubleSide }),
+  )
+}
+
 /** Projected askew, so that no side of the rock is seen edge on. */
 function slantUv(geometry: BufferGeometry, scale: number): BufferGeometry {
   return mapUv(geometry, ({ x, y, z }) => [(x + 0.7 * z) * scale, (y - 0.4 * z) * scale])
 }
+
+const soupOf = (triangles: readonly Triangle[]) => triangleSoup(triangles.flat().flatMap(v => v.toArray()))
 
 function trianglesOf({ attributes: { position } }: BufferGeometry): Triangle[] {
   const corner = (i: number) => new Vector3().fromBufferAttribute(position, i)
