@@ -30,7 +30,7 @@ function enter(
   {
     floor = null,
     ...more
-  }: { floor?: string | null; stairs?: object[]; seuils?: object[]; house?: number } = {},
+  }: { floor?: string | null; stairs?: object[]; seuils?: object[]; house?: number; ends?: number } = {},
 ): void {
   const cast = ({ origin, direction }: Ray, far = 80) => {
     const at = (distance: number) => new Vector3().copy(direction).multiplyScalar(distance).add(origin)
@@ -40,6 +40,7 @@ function enter(
   const obstacles = {
     cast(ax: number, az: number, bx: number, bz: number) {
       const [from, to] = [new Vector3(ax, 1.6, az), new Vector3(bx, 1.6, bz)]
+      if (ax < (more.ends ?? -Infinity)) return 1
       const wall = more.house === undefined ? blockCamera : wallAt(() => more.house!)
       return Math.min(1, (wall(from, to) ?? Infinity) / from.distanceTo(to))
     },
@@ -253,16 +254,20 @@ it.each([
 it("leaves out the thing behind him, and of the house's walls only one that it is in", () => {
   const { state } = dada
   const { uOccC, house } = (state.thinning = occlusionUniforms())
-  const leftOut = (wall: number) => {
+  const leftOut = (wall: number, ends?: number) => {
     enter(
       wallAt(() => -0.5),
-      { house: wall },
+      { house: wall, ends },
     )
     film(2)
     return [uOccC.value, house[0]].map(({ z }) => z > 0.9)
   }
   expect(leftOut(-2)).toEqual([true, false])
   expect(leftOut(-0.95)).toEqual([true, true])
+  expect([leftOut(-0.95, 0), leftOut(-2, 0)], 'it ends behind him').toEqual([
+    [true, true],
+    [true, false],
+  ])
   // Put there from far away, he has the camera behind him.
   dada.root.position.x = 5
   film(STEP)
