@@ -25,6 +25,7 @@ import { installGpuPainter } from '../../world/textures/painter'
 import type { MapDocument, MapWorld } from '../../world/types'
 import { setObstacleFinder } from '../../wounds/blood/obstacles'
 import { setGroundProvider } from '../../wounds/blood/pools'
+import { setStairs } from '../../wounds/ragdoll/ragdoll-stairs'
 import { installInstanceBuckets } from '../render/buckets'
 import { cullInstances } from '../render/buckets-culling'
 import { drawDecorByItem } from '../render/decor-pieces'
@@ -53,6 +54,7 @@ export async function loadWorld(map: MapDocument, vp: Viewport): Promise<WorldRu
   const world = enterWorld(map, vp)
   setGroundProvider(world.ground)
   setObstacleFinder(world.cast)
+  setStairs(world.W.stairs)
   return world
 }
 

@@ -4,6 +4,7 @@ import { Vector3 } from 'three'
 import { angleDelta, clamp, damp, lerp, saturate } from '../../shared/maths'
 import { UP } from '../../shared/space'
 import { toBuildingLocal } from '../../world/geo'
+import { aboveSteps, stepsBelow } from '../../world/indoors/flights'
 import type { Doorway, StairsRecord } from '../../world/types'
 import type { Engine, Sprung } from '../types'
 import { CROUCH } from './moves'
@@ -21,10 +22,10 @@ export const SHOOTS = 2
 const WALL = { from: 1.6, gap: 0.25, least: 0.05, floor: 0.3, beside: 0.65, post: 6, out: 3 }
 /**
  * The camera hangs `over` the steps that he comes down, and above their handrails; over his shoulder, as he aims, it
- * hangs lower. Its way is searched for other steps every `look` metres. Those that lead down are a slab, all others closed
- * to the floor. Above his own steps his head is no higher than `high`.
+ * hangs lower. Its way is searched for other steps every `look` metres. Above his own steps his head is no higher than
+ * `high`.
  */
-const STAIRS = { over: 1.05, aims: 0.4, side: 0.5, high: 2.6, look: 0.2, slab: 0.3 }
+const STAIRS = { over: 1.05, aims: 0.4, side: 0.5, high: 2.6, look: 0.2 }
 /** Radians by which it looks down for each metre that steps lift it; how quickly, and how many a second at most. */
 const LOOKS_DOWN = { tilt: 0.3, rate: 6, most: 0.5 }
 /** Metres above his feet from which a house's floor is the next storey's: behind a wall there may be no other. */
@@ -251,25 +252,6 @@ export function across({ x, z, n }: Doorway, at: Vector3): number {
 
 /** Metres from there to where the frame ends. */
 export const faceOf = ({ thickness }: Doorway) => thickness / 2 + DOORWAY.out
-
-/** Metres from a point down to the steps below it, negative inside a staircase; infinite where there is none. */
-function aboveSteps(stairs: readonly StairsRecord[], { x, y, z }: Vector3): number {
-  for (const flight of stairs) {
-    const { w, d, e0, e1 } = flight
-    if (Math.abs(x - flight.x) + Math.abs(z - flight.y) > w + d) continue
-    const [lx, lz] = toBuildingLocal(flight, x, z)
-    if (Math.abs(lx) > w / 2 || Math.abs(lz) > d / 2) continue
-    const top = lerp(e0, e1, 0.5 - lz / d)
-    if (y > (e1 > e0 ? e0 : top - STAIRS.slab) && y < top + 2) return y - top
-  }
-  return Infinity
-}
-
-/** The height of the steps there; before and behind a flight, that of the floors which it joins. */
-function stepsBelow(flight: StairsRecord, { x, z }: Vector3): number {
-  const [, lz] = toBuildingLocal(flight, x, z)
-  return lerp(flight.e0, flight.e1, saturate(0.5 - lz / flight.d))
-}
 
 /**
  * 1 while he comes down this flight and the camera after him, also as long as he is as near to its low end as the camera

@@ -7,6 +7,8 @@ import type { RagdollBody } from './ragdoll-body'
 
 /** The nearest upright surface between two places, in the ragdoll's own frame; its normal points to the first one. */
 export type WallFinder = (from: Vector3, to: Vector3) => Plane | null
+/** The two sides of the staircase on which a place lies. */
+export type SidesFinder = (at: Vector3) => Plane[] | null
 
 /** Segments that are looked after in a frame, and how far ahead of them, so that the others miss nothing. */
 const LOOKS = 3
@@ -30,31 +32,20 @@ export class Walls {
 
   constructor(
     private readonly find: WallFinder,
+    private readonly sides: SidesFinder,
     private readonly body: { bodies: readonly RagdollBody[]; root: RagdollBody; x: readonly Vector3[] },
   ) {
     const { bodies, root } = body
     for (const segment of bodies) for (const i of segment.pts) this.owner[i] = segment
-    _from.copy(root.c).y += LIFT
-    const round = Array.from({ length: ROUND.ways }, (_, k) => {
-      const angle = (TAU * k) / ROUND.ways
-      return find(_from, _to.set(Math.sin(angle), 0, Math.cos(angle)).multiplyScalar(ROUND.reach).add(_from))
-    })
-    const far = (plane: Plane) => plane.distanceToPoint(root.c)
-    const found = round.filter(plane => plane !== null).sort((a, b) => far(a) - far(b))
-    this.planes.set(root, corner(found))
+    this.planes.set(root, sides(root.c) ?? this.round(root))
   }
 
   /** Once a frame. */
   look(): void {
-    const { bodies, root } = this.body
+    const { bodies } = this.body
     for (let n = 0; n < Math.min(LOOKS, bodies.length); n++) {
       const segment = bodies[this.next]
-      const known = [...(this.planes.get(segment) ?? []), ...(this.planes.get(bodies[segment.parent]) ?? [])]
-      const found = corner(known).map(plane => this.beside(segment, plane))
-      // Who is at one wall looks for another every second time.
-      const looks = this.next % 2 === this.turn || !found.some(Boolean)
-      if (looks && segment !== root) found.push(this.towards(segment))
-      this.planes.set(segment, corner(found))
+      this.planes.set(segment, this.sides(segment.c) ?? this.at(segment))
       this.next = (this.next + 1) % bodies.length
       if (!this.next) this.turn = 1 - this.turn
     }
@@ -76,6 +67,28 @@ export class Walls {
   facing(segment: RagdollBody): Vector3 | null {
     const [wall] = this.planes.get(segment) ?? []
     return wall && wall.distanceToPoint(segment.c) < segment.reach + AHEAD ? wall.normal : null
+  }
+
+  /** All round the hips, at first. */
+  private round({ c }: RagdollBody): Plane[] {
+    _from.copy(c).y += LIFT
+    const round = Array.from({ length: ROUND.ways }, (_, k) => {
+      const angle = (TAU * k) / ROUND.ways
+      _to.set(Math.sin(angle), 0, Math.cos(angle)).multiplyScalar(ROUND.reach).add(_from)
+      return this.find(_from, _to)
+    })
+    const far = (plane: Plane) => plane.distanceToPoint(c)
+    return corner(round.filter(plane => plane !== null).sort((a, b) => far(a) - far(b)))
+  }
+
+  private at(segment: RagdollBody): Plane[] {
+    const { bodies, root } = this.body
+    const known = [...(this.planes.get(segment) ?? []), ...(this.planes.get(bodies[segment.parent]) ?? [])]
+    const found = corner(known).map(plane => this.beside(segment, plane))
+    // Who is at one wall looks for another every second time.
+    const looks = this.next % 2 === this.turn || !found.some(Boolean)
+    if (looks && segment !== root) found.push(this.towards(segment))
+    return corner(found)
   }
 
   /** A wall that it knew, or that its parent knows, where it stands beside the segment now. */

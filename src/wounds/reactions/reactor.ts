@@ -3,12 +3,14 @@
 import { Plane, Vector3 } from 'three'
 import type { Character, Side } from '../../characters/types'
 import { clamp } from '../../shared/maths'
-import { hasObstacles, wallBetween } from '../blood/obstacles'
+import { edgesBelow } from '../../world/indoors/flights'
+import { hasObstacles, type Obstacle, wallBetween } from '../blood/obstacles'
 import { BodyShapes } from '../ragdoll/body-shapes'
 import { clampEuler, jointLimits, TRUNK_LIMITS } from '../ragdoll/joints'
 import { measureBody, Ragdoll } from '../ragdoll/ragdoll'
 import { UnevenGround } from '../ragdoll/ragdoll-ground'
-import { type WallFinder, Walls } from '../ragdoll/ragdoll-walls'
+import { flightUnder, isWayOnto, sidesOf } from '../ragdoll/ragdoll-stairs'
+import { type SidesFinder, type WallFinder, Walls } from '../ragdoll/ragdoll-walls'
 import type * as T from '../types'
 import { BodyPose } from './body-pose'
 import {
@@ -165,8 +167,7 @@ export class HitReactor extends BodyPose implements T.HitReactor {
    */
   rise({ T = RISE_DURATION, turn = 0, shift = null }: Parameters<T.HitReactor['rise']>[0] = {}): void {
     if (!this.shownN) this.saveShown(0)
-    const { groundAt } = this
-    const ground = groundAt && new UnevenGround((x, y, z) => groundAt(x, z, y))
+    const ground = this.groundAt && new UnevenGround((x, y, z, from) => this.heightAt(_a.set(x, y, z), from))
     const level = this.corpse === null
     this.settle()
     this.rising = new Rise(this, { T, turn, shift, ground, level })
@@ -358,30 +359,45 @@ export class HitReactor extends BodyPose implements T.HitReactor {
 
   private makeCorpse(): Ragdoll {
     const corpse = new Ragdoll(this.c, this.shownPose(), jointLimits, this.shapes, { cuts: this.cuts })
-    const { groundAt } = this
-    if (groundAt) {
+    if (this.groundAt) {
       const { mesh } = this.c
-      corpse.ground = new UnevenGround((x, y, z) => {
+      corpse.ground = new UnevenGround((x, y, z, from) => {
         const at = _a.set(x, y, z).applyMatrix4(mesh.matrixWorld)
-        at.y = groundAt(at.x, at.z, at.y)
+        at.y = this.heightAt(at, _b.copy(from).applyMatrix4(mesh.matrixWorld))
         return mesh.worldToLocal(at).y
       })
     }
-    if (hasObstacles()) corpse.walls = new Walls(this.wallBefore, corpse)
+    if (hasObstacles()) corpse.walls = new Walls(this.wallBefore, this.sidesOfStairs, corpse)
     this.corpse = corpse
     return corpse
   }
 
+  /**
+   * The ground at a point, for the part of the body that is at `from`. Who lies on a staircase has its steps round him:
+   * what is beside them is a storey lower, or higher.
+   */
+  private heightAt(at: Vector3, from: Vector3): number {
+    const flight = flightUnder(from)
+    return flight ? edgesBelow(flight, at) : this.groundAt!(at.x, at.z, at.y)
+  }
+
+  private readonly sidesOfStairs: SidesFinder = at => {
+    const flight = flightUnder(_a.copy(at).applyMatrix4(this.c.mesh.matrixWorld))
+    return flight && sidesOf(flight).map(side => this.planeOf(side))
+  }
+
   private readonly wallBefore: WallFinder = (from, to) => {
+    const { matrixWorld } = this.c.mesh
+    const wall = wallBetween(_a.copy(from).applyMatrix4(matrixWorld), _b.copy(to).applyMatrix4(matrixWorld))
+    return wall && !isWayOnto(wall, _a) ? this.planeOf(wall) : null
+  }
+
+  /** In the mesh's frame. */
+  private planeOf({ point, normal }: Pick<Obstacle, 'point' | 'normal'>): Plane {
     const { mesh } = this.c
-    const wall = wallBetween(
-      _a.copy(from).applyMatrix4(mesh.matrixWorld),
-      _b.copy(to).applyMatrix4(mesh.matrixWorld),
-    )
-    if (!wall) return null
-    const normal = _b.copy(wall.point).add(wall.normal)
-    const at = mesh.worldToLocal(_a.copy(wall.point))
-    return new Plane().setFromNormalAndCoplanarPoint(mesh.worldToLocal(normal).sub(at).normalize(), at)
+    const before = mesh.worldToLocal(_b.copy(point).add(normal))
+    const at = mesh.worldToLocal(_a.copy(point))
+    return new Plane().setFromNormalAndCoplanarPoint(before.sub(at).normalize(), at)
   }
 
   private updateDead(dt: number): void {
