@@ -106,8 +106,9 @@ export function monterLeCamp(lieu: Chantier): void {
   ].entries())
     lieu.pose('prop', { kind: 'marqueur jaune', variant: i + 1, x, y, rot: 70 * i })
 
+  // The sentry's chair: whichever way round the dome one comes, one looks there.
   const [a, b] = POSTE_DU_FOND
-  poser(lieu, 'chaise', [a + 1.5, b - 3.2, { variant: 0, rot: VERS.dome }])
+  poser(lieu, 'caisses de matériel', [a + 2, b + 2.2, { variant: 3, scale: 1.15, rot: VERS.dome - 25 }])
   lieu.semer('prop', 'caisses de matériel', [[112.4, 92.6, { variant: 0, rot: 130 }]])
 }
 

@@ -119,14 +119,17 @@ function route(lieu: Chantier): void {
   })
 
   lieu.pose('prop', { kind: 'voiture', variant: 1, x: 133.4, y: 109.6, rot: 150, traces: 12 })
-  mort(lieu, 'garde armé', { x: 117.8, y: 102.6, rot: 200 })
-  lieu.pose('item', { kind: 'munitions', name: 'Chargeur 9 mm entamé', qty: 3, x: 118.8, y: 101.8 })
-  lieu.semer('prop', 'tonneau', [[112.6, 96, { variant: 3 }]])
-  lieu.semer('prop', 'traces', [[115.4, 101.4, { variant: 3, rot: 290 }]])
+  // In the gateway, by the light of the fire. Saved games know the ids.
+  mort(lieu, 'garde armé', { id: 'npc-kizg23', x: 118, y: 98.7, rot: 210 })
+  const chargeur = { kind: 'munitions', name: 'Chargeur 9 mm entamé', qty: 3 }
+  lieu.pose('item', { ...chargeur, id: 'ite-b1ntdh', x: 118.9, y: 98 })
+  lieu.semer('prop', 'tonneau', [[115.2, 96.8, { variant: 3 }]])
+  luire(lieu, { x: 116.3, y: 97.6 }, { ...LANTERNE, power: 4 })
+  lieu.semer('prop', 'traces', [[116.6, 98.9, { variant: 3, rot: 290 }]])
   dire(
     lieu,
     'The Gate',
-    { x: 123, y: 103, w: 16, rot: 115, variante: SUR_LA_ROUTE },
+    { id: 'tri-9jqqdd', x: 120.8, y: 102, w: 16, rot: 115, variante: SUR_LA_ROUTE },
     'Dada : Alvarez. On lui avait dit : un satellite.',
     'Vozi : Ses douilles sont toutes du côté du camp. C’est venu de l’intérieur.',
   )
@@ -290,7 +293,8 @@ function cratere(lieu: Chantier): void {
 
 function fond(lieu: Chantier): void {
   const [a, b] = POSTE_DU_FOND
-  lieu.pose('npc', { ...BRODY, pose: 'mort', ...rue(a + 2, b + 0.4), rot: VERS.jetee + 40 })
+  // In the floodlight, across the view of who comes round either side of the dome. Saved games know the id.
+  lieu.pose('npc', { ...BRODY, id: 'npc-p2gsgf', pose: 'mort', ...rue(a + 3.2, b - 0.8), rot: VERS.sud })
   lieu.pose('item', {
     kind: 'clé',
     name: CLE_DU_CAMION,
@@ -301,7 +305,7 @@ function fond(lieu: Chantier): void {
   dire(
     lieu,
     BRODY_TROUVE,
-    { ...rue(a + 3, b + 1.2), w: 7, d: 7, rot: AXE_DU_CAMP },
+    { id: 'tri-9z3e5z', ...rue(a + 4.5, b - 2.4), w: 13.2, d: 9, rot: AXE_DU_CAMP },
     'Dada : Il a tenu le poste.',
     'Vozi : Il a tenu la brèche, oui. Et maintenant plus personne ne la tient. Prends sa clé, vite.',
   )
@@ -320,22 +324,26 @@ function eli(lieu: Chantier): void {
   dire(
     lieu,
     SUR_LA_ROUTE,
-    { x: 116.5, y: 99.6, w: 12, d: 5, rot: 113, si: BRODY_TROUVE },
+    { id: 'tri-nfu02g', x: 119, y: 100.7, w: 18, d: 4, rot: 113, si: BRODY_TROUVE, variante: ELI.name },
     'Vozi : Eli.',
     'Vozi : Eli, c’est papa. Rentre, tu vas prendre froid.',
     'Dada : Vozi, recule.',
   )
+  // He stands there already when his father names him, and comes at them a few steps later. Saved games know the id.
   lieu.pose('monster', {
     ...ELI,
+    id: 'mon-88n4f5',
     kind: 'zombie',
-    behavior: 'immobile',
-    si: SUR_LA_ROUTE,
+    behavior: 'surgit',
+    si: BRODY_TROUVE,
     coriace: 2,
     acheve: VOZI.name,
-    x: 128,
-    y: 105,
+    x: 126.6,
+    y: 104.4,
     rot: 295,
   })
+  lieu.semer('prop', 'lanterne', [[127, 107.6, { rot: 30 }]])
+  luire(lieu, { x: 126.6, y: 106.4 }, { ...LANTERNE, power: 7 })
   lieu.pose('item', {
     kind: 'clé',
     name: CLE_DE_LA_CAVE,

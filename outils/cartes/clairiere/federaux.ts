@@ -46,6 +46,8 @@ function cadeau(
 
 function barriere(lieu: Chantier): void {
   lieu.semer('prop', 'projecteur', [[111.6, 101.6, { rot: 85 }]])
+  // Alvarez stands beside the beam: in the dark one would see only his mark.
+  lieu.semer('prop', 'lanterne', [[115, 94.6, { rot: 60 }]])
   const depart = { x: 122.4, y: 102.4 }
   lieu.pose('spawn', { ...depart, rot: cap(depart.x, depart.y, BARRIERE.x, BARRIERE.y) })
   const jeep = lieu.pose('prop', {
@@ -132,7 +134,8 @@ function barriere(lieu: Chantier): void {
 }
 
 function jetee(lieu: Chantier): void {
-  poser(lieu, 'projecteur', [60, 3, { rot: VERS.dome + 25 }])
+  // On the way, and on the pickup's tailgate.
+  poser(lieu, 'projecteur', [60, 3, { rot: VERS.dome + 45 }])
   lieu.pose('prop', { kind: 'camion militaire', variant: 1, ...CAMION_DE_MUNITIONS })
   lieu.pose('prop', { kind: 'camion militaire', variant: 0, ...rue(50, 8), rot: VERS.dome - 8, traces: 12 })
   lieu.pose('npc', {
@@ -159,7 +162,7 @@ function jetee(lieu: Chantier): void {
     lieu,
     "Lionel's Truck",
     // As far as the truck, so that nobody opens it before. Saved games know the id.
-    { id: 'tri-ojvder', x: 86.1, y: 70.5, w: 20, d: 16.5, rot: 145 },
+    { id: 'tri-ojvder', x: 84.8, y: 68.6, w: 20, d: 12, rot: 145 },
     'Jo : Ils ont laissé le pick-up. Le coffre à outils est toujours cadenassé.',
     'Dada : Lionel y rangeait son 870.',
   )
@@ -173,6 +176,7 @@ function laRue(lieu: Chantier): void {
     [20, -4, { rot: VERS.dome - 12 }],
     [2, 17.5, { rot: VERS.nord - 6 }],
     [-12, -14, { rot: VERS.sud - 40 }],
+    [-22, -2.5, { rot: VERS.sud + 10 }],
   )
   // Beside the command tent's door: its gable lies in its own shade.
   lieu.semer('prop', 'lanterne', [[68.8, 51.2, { rot: 20 }]])
@@ -269,7 +273,9 @@ function dome(lieu: Chantier): void {
     role: 'factionnaire',
     tenue: 'garde armé',
     pose: 'garde',
-    ...rue(17.5, -2.4),
+    // Beside the airlock's mouth: he is seen when he speaks. Saved games know the id.
+    id: 'npc-l4tcuh',
+    ...rue(15.1, -2.3),
     rot: VERS.jetee,
   })
   lieu.pose('npc', {

@@ -1,5 +1,5 @@
-// A heap of field equipment in one of three arrangements: a strapped stack, cases beside a wooden crate, a pallet
-// of drums. A crate's front is its own +z.
+// A heap of field equipment in one of four arrangements: a strapped stack, cases beside a wooden crate, a pallet
+// of drums, a sentry's chair beside the crate that holds his coffee. A crate's front is its own +z.
 
 import type { Group } from 'three'
 import { type Generator, pick, rng } from '../../shared/random'
@@ -14,6 +14,14 @@ const SEED = 91
 const FRONT_TEXTS = ['MET-03', 'BIO-2', 'CAMP 7', 'USAMRIID', 'SAMPLES', 'FRAGILE', 'NBC KIT', 'LAB 4']
 const DRUM = { foot: 0.144, height: 0.88, radius: 0.28 }
 
+/** Each with the width and depth that it takes. */
+const ARRANGEMENTS: [arrange: (heap: Heap) => void, w: number, d: number][] = [
+  [stack, 2.2, 1.1],
+  [cases, 2.1, 1.1],
+  [drums, 2.2, 1.1],
+  [post, 1.6, 0.7],
+]
+
 const family = materialFamily('caisses')
 
 interface Heap extends VehicleBuilder<keyof ReturnType<typeof materials>> {
@@ -23,9 +31,9 @@ interface Heap extends VehicleBuilder<keyof ReturnType<typeof materials>> {
 
 export function buildEquipmentCrates(variant = 0): Group {
   const heap = { ...vehicleBuilder(SEED, materials()), variant, random: rng(700 + variant) }
-  const arrange = [stack, cases][variant % 3] ?? drums
+  const [arrange, ...box] = ARRANGEMENTS[variant % ARRANGEMENTS.length]
   arrange(heap)
-  return vehicleMerge(heap.parts, 'caisses de matériel', { box: [arrange === cases ? 2.1 : 2.2, 1.1] })
+  return vehicleMerge(heap.parts, 'caisses de matériel', { box })
 }
 
 function materials() {
@@ -43,6 +51,9 @@ function materials() {
     bois: plain('bois', '#8a6a42', 0.9),
     boisSombre: plain('bois-sombre', '#5f4a30', 0.92),
     corde: plain('corde', '#9a8a62', 0.95),
+    émail: plain('émail', '#f0ece0', 0.35),
+    café: plain('café', '#1e120a', 0.2),
+    siège: plain('siège', '#c8a038', 0.95),
     sangle: plain('sangle', '#2c2a22', 0.9),
   }
 }
@@ -75,6 +86,35 @@ function drums(heap: Heap): void {
   for (const x of [-0.55, 0, 0.55]) for (const z of rows) box(0.1, 0.1, 0.1, x, 0.072, z, 'boisSombre')
   for (const z of [-0.25, 0.25]) for (const x of [-0.3, 0.3]) drum(heap, x, z)
   crate(heap, [0.8, 0.46, 0.6], [1.25, 0, 0.2], 0.3, 'olive')
+}
+
+/** The mug and the flask are larger than life: one tells them from a few steps away. */
+function post(heap: Heap): void {
+  heap.within([-0.42, 0, 0.05], { yaw: 0.15 }, () => {
+    const { put } = heap
+    const [w, h, d] = [0.7, 0.48, 0.46]
+    crate(heap, [w, h, d], [0, 0, 0], 0, 'olive')
+    put(cylinder(0.062, 0.13, 10), 0.18, h + 0.071, 0.08, 'émail')
+    put(cylinder(0.054, 0.004, 10), 0.18, h + 0.137, 0.08, 'café') // at its brim
+    put(ring(0.04, 0.011, 4, 8, Math.PI).rotateZ(-QUARTER), 0.24, h + 0.071, 0.08, 'émail')
+    put(cylinder(0.06, 0.28, 10), -0.14, h + 0.146, -0.06, 'alu')
+    put(cylinder(0.045, 0.08, 10), -0.14, h + 0.326, -0.06, 'fût')
+  })
+  heap.within([0.45, 0, 0], { yaw: -0.2 }, () => campChair(heap))
+}
+
+/** Folding, of canvas. Whoever sits in it looks along −z. */
+function campChair({ beam, box }: Heap): void {
+  const half = 0.27
+  for (const x of [-half, half]) {
+    beam([x, 0, -0.24], [x, 0.46, 0.22], 0.016, 'métal', 5)
+    beam([x, 0, 0.24], [x, 0.46, -0.22], 0.016, 'métal', 5)
+    beam([x, 0.4, 0.2], [x, 1, 0.32], 0.018, 'métal', 5)
+    beam([x, 0.46, -0.22], [x, 0.66, -0.22], 0.014, 'métal', 5)
+    box(0.055, 0.025, 0.5, x, 0.67, 0.01, 'bois')
+  }
+  box(2 * half, 0.025, 0.46, 0, 0.46, 0, 'siège')
+  box(2 * half + 0.03, 0.4, 0.025, 0, 0.78, 0.285, 'siège', 0.2)
 }
 
 function drum({ put }: Heap, x: number, z: number): void {
