@@ -50,7 +50,9 @@ function vins(p: Piece): void {
 
 function ossuaire(p: Piece): void {
   p.pose('light', 4, 3, N.LUEUR)
-  p.paroi('O', [3, 'os'], [4.6, 'os'], [6.8, 'cocon:0'], [3.8, 'chaînes'])
+  p.paroi('O', [2.9, 'os'], [6.8, 'cocon:0'], [3.8, 'chaînes'])
+  // right of the way, or his own back hides it
+  p.meuble('portant', 1.45, 4.95, 20)
   p.paroi('E', [1.6, 'crochets:1'], [3.8, 'graffiti:3'])
   p.paroi('S', [2.6, 'os'], [4.6, 'cocon:1'], [6.6, 'os'], [8.6, 'racines:1'])
   p.paroi('N', [5, 'os'], [6.6, 'graffiti:4'], [8.4, 'cocon:2'], [6.6, 'bougies'])
@@ -65,7 +67,7 @@ function ossuaire(p: Piece): void {
   )
   p.dire(
     OSSEMENTS,
-    { ...CH6, boite: [0.3, 0.3, 4.5, 2.6] },
+    { ...CH6, id: 'tri-t58xhn', boite: [0.3, 1.5, 10.2, 3] },
     'Dada : Un tablier. Une sacoche de facteur. Cent ans de gens qui avaient quitté le comté.',
   )
   p.pose('monster', 8, 2.6, { ...groupe('Agnes', 'créature', 'embuscade', DESCENTE), radius: 1, coriace: 0 })

@@ -102,6 +102,8 @@ function breche(p: Piece): void {
   p.paroi('E', [8.4, 'graffiti:5'], [4.4, 'racines:1'])
   p.paroi('S', [4.4, 'cocon:2'], [7.2, 'bougies'])
   p.pose('light', 4.8, 8.4, { ...N.LUNE, power: 3 })
+  // what sleeps at the far end is seen from the door
+  p.pose('light', 4.4, 15.2, { ...N.LUEUR, power: 1.6 })
   p.dire(
     'The Rain',
     { ...CH4, boite: [0.3, 3.4, 9.2, 5] },

@@ -41,14 +41,14 @@ function bureau(p: Piece): void {
   p.contre('S', 2.8, 'coffre')
 }
 
-/** Eli's dreams, in the order in which they come true. The last faces the wall. */
+/** Eli's dreams. The three that Dada names face him as he comes in, to both sides of his way; the last faces the wall. */
 function visions(p: Piece): void {
-  p.meubler(['chevalet:0', 6.6, 1.2, 160], ['chevalet:4', 4, 1.4, 150], ['chevalet:2', 1.6, 3, 110])
-  p.meubler(['chevalet:3', 1.5, 5.8, 85], ['chevalet:1', 1.6, 8.6, 70], ['chevalet:5', 5, 7, 20])
+  p.meubler(['chevalet:0', 6.6, 1.2, 160], ['chevalet:4', 4, 1.4, 150], ['chevalet:2', 1.7, 5.6, 150])
+  p.meubler(['chevalet:3', 3.2, 5.2, 168], ['chevalet:1', 1.6, 8.6, 70], ['chevalet:5', 6.9, 5.6, 195])
   p.meubler(['chevalet:6', 8.4, 7.6, 290], ['chevalet:7', 8.3, 11.4, 130])
   p.meubler(['candélabre', 2.6, 1.6], ['candélabre', 0.8, 7.2], ['candélabre', 9.2, 9], ['bougies', 5.9, 6.6])
   p.meubler(['paille', 1.3, 12.2, 10], ['bidons:1', 7.9, 9.4], ['seau:1', 3.7, 6.6], ['sang:2', 5.3, 5.6])
-  p.pose('light', 4.6, 4.8, { ...N.LUEUR, power: 2 })
+  p.pose('light', 5, 8, { ...N.LUEUR, power: 2 })
   p.paroi('O', [4.4, 'tableau:11'], [10.4, 'tableau:15'])
   p.paroi('E', [5.6, 'tableau:13'], [12.4, 'graffiti:3'])
   p.paroi('S', [2.4, 'graffiti:5'], [7.8, 'tableau:14'])
@@ -115,13 +115,7 @@ function infirmerie(p: Piece): void {
 }
 
 function atelier(p: Piece): void {
-  p.paroi(
-    'O',
-    [1.2, 'tête de cerf:0'],
-    [2.7, 'tête de cerf:1'],
-    [4.2, 'tête de cerf:0'],
-    [5.8, 'tas de bois:1'],
-  )
+  p.paroi('O', [1.2, 'tête de cerf:0'], [3.3, 'masques'], [5.8, 'tas de bois:1'])
   p.paroi('N', [2, 'crochets:1'], [4.4, 'crochets:1'], [6.3, 'outils:2'])
   p.meubler(['tapis:1', 3.4, 3.6, 100], ['sang:2', 6.2, 4.4])
   p.paroi('E', [1.5, 'tête de cerf:3'], [5.4, 'tête de cerf:2'])

@@ -137,7 +137,7 @@ function enfants(p: Piece, lingerie: Piece): void {
   p.paroi('S', [3.3, 'coffre'], [5.4, 'chevalet:2'])
   p.dire(
     'The Nursery',
-    { ...CH4, boite: [7, 2.4, 9.7, 4.8] },
+    { ...CH4, id: 'tri-ye9rcg', boite: [5.6, 0.3, 7.6, 7.2] },
     'Dada : Pas un enfant ici depuis quatre-vingts ans. Et les bougies sont de ce soir.',
   )
 

@@ -20,7 +20,7 @@ function hall(p: Piece): void {
   p.meubler(['candélabre', 4.9, 0.7], ['candélabre', 9.1, 0.7], ['sang:1', 2.6, 2.2, 105])
   p.paroi('O', [9.4, 'cheminée:0'], [5, 'tableau:0'], [17.4, 'tête de cerf:0'])
   p.paroi('E', [9.6, 'console'], [9.6, 'tableau:3'], [12.4, 'horloge'], [3.2, 'tête de cerf:0'])
-  p.paroi('E', [6.8, 'tête de cerf:0'], [17.5, 'tableau:1'])
+  p.paroi('E', [6.8, 'tête de cerf:0'], [17.5, 'tableau:1'], [5, 'creux:0'])
   p.paroi('S', [4.9, 'plante:0'], [9.1, 'plante:0'], [1.5, "banc d'église"], [12.5, 'coffre'])
   p.paroi('N', [11.6, 'graffiti:1'])
   // the one fire that is tall enough to hide a lamp that flickers
@@ -74,9 +74,10 @@ function arrivees(p: Piece): void {
   })
   // Slow, in the widest room of the house, when he has next to nothing left to fire.
   p.pose('monster', 7, 13, { ...groupe('The Household', 'zombie', 'erre', N.ATTAQUE), count: 3, radius: 3 })
+  // past the stairs, which hide them from who comes out of the rotunda
   p.dire(
     'Seen to the Door',
-    { ...CH4, boite: [0.3, 0.3, 13.7, 2.6], si: N.ATTAQUE, variante: 'The Household' },
+    { ...CH4, id: 'tri-ppbh1a', boite: [0.3, 8, 13.7, 9.4], si: N.ATTAQUE, variante: 'The Household' },
     'Dada : Toute la maisonnée, pour me raccompagner. Ils sont lents : garde tes balles, Harlan.',
   )
 }
@@ -97,6 +98,7 @@ function rotonde(p: Piece): void {
   p.meubler(['buste', 2, 2, 135], ['buste', 9, 2, 225], ['plante:1', 2.3, 8.7], ['plante:2', 8.7, 8.7])
   p.pose('light', 5.5, 7.1, N.LUEUR)
   p.meubler(['candélabre', 10.3, 3.8], ['candélabre', 10.3, 7.2])
+  p.paroi('E', [5.5, 'creux:1'])
   p.paroi('N', [4.4, 'tableau:8'], [6.6, 'tableau:13'])
   p.dire(
     'The Chapel Door',
@@ -112,7 +114,7 @@ function rotonde(p: Piece): void {
 }
 
 function chapelle(p: Piece): void {
-  p.contre('E', 5.5, 'autel')
+  p.paroi('E', [5.5, 'autel'], [5.5, 'tabernacle'])
   p.pose('light', 9.6, 5.5, { ...N.LUEUR, power: 2.2 })
   p.meubler(['tapis:2', 2.3, 5.5, 90], ['symbole:1', 8, 5.5, 90], ['sang:2', 9.3, 5.9, 40])
   p.meubler(['candélabre', 10.6, 3.6], ['candélabre', 10.6, 7.4], ['statue', 10.5, 9.8, 300])

@@ -5,7 +5,7 @@ import { ROOM_STYLES } from '../../../src/props/manoir/style'
 import { INTERIOR_MODELS } from '../../../src/props/meubles'
 import { LIGHT_POOL_SIZE, polygonEdgeDistance } from '../../../src/world/geo'
 import { rankedLamp, rankLamps } from '../../../src/world/scene/lights'
-import { deType } from '../../recit/cartes'
+import { cartesDuJeu, deType } from '../../recit/cartes'
 import { etatDe, PORTEES, Solveur } from '../../recit/solveur'
 import { encombrements } from '../encombrement'
 import { manoir } from '.'
@@ -16,10 +16,11 @@ const COUPS_AU_COEUR = 6
 /** Metres above the floor. */
 const CAMERA = 1.9
 
-test('has every styled room, and every kind of furniture', () => {
+test('has every styled room, and every kind of furniture that no other house has for itself', () => {
   const noms = new Set(map.items.filter(({ type }) => type === 'room').map(({ name }) => name))
   expect(Object.keys(ROOM_STYLES).filter(nom => !noms.has(nom))).toEqual([])
-  const sortes = new Set(map.items.map(({ type, kind }) => `${type}/${kind}`))
+  const maisons = [map, ...cartesDuJeu().values()]
+  const sortes = new Set(maisons.flatMap(({ items }) => items.map(({ type, kind }) => `${type}/${kind}`)))
   expect(Object.keys(INTERIOR_MODELS).filter(cle => !sortes.has(cle))).toEqual([])
 })
 

@@ -35,10 +35,18 @@ function musique(p: Piece): void {
   )
   p.dire(
     'The Recital',
-    { ...CH4, boite: [0.3, 1.6, 1.8, 5.2], si: N.GARDE_MANGER, variante: 'The Audience' },
+    {
+      ...CH4,
+      id: 'tri-gn2c4u',
+      boite: [0.8, 0.3, 2.2, 7.1],
+      si: N.GARDE_MANGER,
+      variante: 'The Audience',
+    },
     'Jo : On a sonné, alors ils sont passés au salon. Ils attendent que ça commence.',
   )
-  p.pose('monster', 6, 3.2, {
+  // to the right of who comes in from the hall, and looks past his own back
+  p.pose('monster', 6.2, 4.4, {
+    id: 'mon-0g0e9l',
     ...groupe('The Audience', 'zombie', 'dort', N.GARDE_MANGER),
     count: 3,
     radius: 2,
@@ -83,12 +91,13 @@ function couloir(p: Piece): void {
 }
 
 function trophees(p: Piece): void {
-  p.paroi('N', [5, 'cheminée:2'], [2.4, 'tête de cerf:1'], [7.6, 'tête de cerf:2'], [9.1, 'ours'])
+  p.paroi('N', [5, 'cheminée:2'], [2.4, 'tête de cerf:1'], [7.6, 'râtelier'], [9.1, 'ours'])
   p.paroi('O', [1.4, 'tête de cerf:0'], [2.9, 'tête de cerf:3'], [7.5, 'râtelier'])
-  p.paroi('E', [2, 'tête de cerf:0'], [3.9, 'râtelier'])
+  p.paroi('E', [2, 'tête de cerf:0'], [3.9, 'tête de cerf:2'])
   p.paroi('S', [2.4, 'tableau:0'], [7.6, 'tête de cerf:1'], [7.6, 'canapé'])
-  p.meubler(['tapis:0', 5, 3], ['fauteuil', 3.3, 2.5, 50], ['fauteuil', 6.7, 2.5, 310], ['table:4', 2.3, 1.8])
+  p.meubler(['tapis:0', 5, 3], ['fauteuil', 3.3, 2.5, 50], ['fauteuil', 6, 2.4, 320], ['table:4', 2.3, 1.8])
   p.pose('light', 5, 3.6, N.LUEUR)
+  p.pose('light', 7.5, 1.9, { ...N.LUEUR, power: 1.4 })
   p.meuble('coffre', 5, 4.4, 180).objet(
     N.cle(
       N.CERF,
@@ -98,16 +107,29 @@ function trophees(p: Piece): void {
   p.contre('S', 2.4, 'coffre').objet(N.CARTOUCHES)
   p.dire(
     TROPHEES,
-    { ...CH4, boite: [3, 6.8, 7, 8.7] },
+    { ...CH4, id: 'tri-riqg53', boite: [0.3, 6.2, 9.7, 7.9] },
     'Jo : Il manque un fusil au râtelier. Et il y a de la lumière à côté.',
     'Dada : Le médaillon d’abord.',
   )
-  p.pose('item', 6.2, 7.2, { ...N.CHARGEUR, qty: 15, ...CH4, si: N.JO_ENLEVEE })
+  // beside the lamp, on the side of who comes back from the library
+  p.meuble('table:4', 6.1, 4.9).objet(
+    {
+      id: 'ite-e5b40h',
+      ...N.CHARGEUR,
+      name: 'Casquette et chargeur de Jo',
+      qty: 15,
+      ...CH4,
+      si: N.JO_ENLEVEE,
+    },
+    0.13,
+    -0.17,
+  )
   p.dire(
     'Her Cap',
     {
       ...CH4,
-      boite: [7.5, 5, 9.2, 8.2],
+      id: 'tri-nsebwf',
+      boite: [5.8, 0.3, 8, 8.7],
       si: N.JO_ENLEVEE,
       variante: N.RADIO_DU_FBI,
       texteVariante: 'Dada : Sa casquette. Son chargeur, plein. Elle n’a pas tiré.',
@@ -142,7 +164,8 @@ function bibliotheque(p: Piece): void {
     ['candélabre', 4.7, 8.3],
   )
   p.pose('light', 2.8, 4.2, N.LUEUR)
-  p.meuble('table:1', 3.2, 10.2, 90).avec('chaise', 0, 0.85, 190)
+  // left of who comes in by the door, or his own back hides what lies on it
+  p.meuble('table:1', 2, 10.2, 270).avec('chaise', 0, 0.85, 190).avec('coussin', -0.36, 0.1)
   p.meuble('table:1', 2.8, 4.6, 90)
     .avec('chaise:1', 0.2, 1.2, 160)
     .objet(

@@ -7,7 +7,7 @@ import { CH4, groupe } from './noms'
 import type { Manoir } from './plan'
 
 const SOUPER = 'Supper'
-const CAVE = 'The Cellar Door'
+const SOUILLARDE = 'The Scullery'
 
 export function rezOuest({ bas }: Manoir): void {
   salleAManger(bas.salleAManger)
@@ -105,9 +105,11 @@ function couloir(p: Piece): void {
     ['table:4', 4.6, 0.52],
     ['caisses:2', 2, 1.8, 20],
   )
+  // what is behind the iron door shows under it
+  p.pose('light', 12.1, 0.6, { ...N.LUNE, color: '#ff4a28', power: 1.5 })
   p.dire(
-    CAVE,
-    { ...CH4, boite: [6.5, 0.3, 13.5, 2.3] },
+    'The Cellar Door',
+    { ...CH4, id: 'tri-a2dyn3', boite: [10.5, 0.3, 11.9, 2.3] },
     'Jo : La porte de fer, là. Elle est tiède… Kevin ? Kevin, c’est la police !',
     'Dada : Trois pouces d’acier. Il nous faudra la clé.',
   )
@@ -134,6 +136,7 @@ function souillarde(p: Piece): void {
   p.paroi('O', [1.75, 'évier'])
   p.paroi('E', [1.75, 'plan de travail:2'], [1.75, 'casseroles:0'])
   p.meubler(['seau:1', 1.3, 0.6], ['tonneau:1', 1.3, 2.95], ['bougies', 4.2, 0.5])
+  p.dire(SOUILLARDE, { ...CH4 })
 }
 
 function cuisine(p: Piece): void {
@@ -146,7 +149,11 @@ function cuisine(p: Piece): void {
   p.paroi('S', [9.6, 'caisses:1'], [9.6, 'bougies'])
   p.meubler(['chaise:1', 4.6, 4.7, 200], ['sang:1', 4.1, 2.2, 110])
   p.pose('light', 1.3, 5, { ...N.LUNE, power: 0.7 })
-  p.pose('monster', 3.4, 1.8, { ...groupe('Le cuisinier', 'zombie', 'dort', CAVE), radius: 1, coriace: 2 })
+  p.pose('monster', 3.4, 1.8, {
+    ...groupe('Le cuisinier', 'zombie', 'dort', SOUILLARDE),
+    radius: 1,
+    coriace: 2,
+  })
 }
 
 function gardeManger(p: Piece): void {

@@ -19,6 +19,7 @@ import { buildRiteScroll } from './documents/rite'
 import { buildElkHollowMap } from './documents/road-map'
 import { buildBookOfWormwood } from './documents/wormwood'
 import { buildCamcorder } from './gear/camcorder'
+import { buildJosCap } from './gear/cap'
 import { buildFirstAidKit } from './gear/first-aid-kit'
 import { buildGenericHealing } from './gear/gauze'
 import { buildFbiRadio } from './gear/radio'
@@ -70,6 +71,7 @@ export const ITEM_BUILDERS = new Map<ItemKey, () => InventoryItemModel>([
   ['a-followers-diary', buildFollowersDiary],
   ['9mm-ammo-box', buildNineMmAmmoBox],
   ['9mm-magazine', buildNineMmMagazine],
+  ['jos-cap', buildJosCap],
   ['12-gauge-shells', buildShotgunShells],
   ['rifle-rounds', buildRifleRounds],
   ['first-aid-kit', buildFirstAidKit],

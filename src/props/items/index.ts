@@ -20,6 +20,7 @@ import { buildShotgun } from '../../armes/fusil'
 import { buildBeretta } from '../../armes/pistolet'
 import { applyRetroSnap } from '../../world/render/snap'
 import { ITEM_BUILDERS } from './builders'
+import { recordingLamp } from './gear/recording-lamp'
 import { type Given, referenceForKind, resolveItem, weaponReference } from './names'
 import type { InventoryItemModel, ItemKey, ItemReference } from './types'
 
@@ -88,6 +89,7 @@ export function itemMarkerModel(model: Object3D): Group {
     mesh.castShadow = false
     swapMaterials(mesh, glow)
   }
+  if (data.lampe) copy.add(recordingLamp(data.lampe))
   return new Group().add(copy)
 }
 

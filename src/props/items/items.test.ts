@@ -30,8 +30,8 @@ describe('names', () => {
     expect(itemIcon(name, kind)).toBe(reference && `./objets/${reference.cle}.png`)
   })
 
-  it('leads every name to one of the 43 keys, and every key but the generic ones has a name', () => {
-    expect(new Set(ITEM_KEYS).size).toBe(43)
+  it('leads every name to one of the 44 keys, and every key but the generic ones has a name', () => {
+    expect(new Set(ITEM_KEYS).size).toBe(44)
     expect(new Set(Object.values(ITEM_NAMES))).toEqual(
       new Set(ITEM_KEYS.filter(key => !key.startsWith('generique-'))),
     )
@@ -111,6 +111,12 @@ describe('markers', () => {
     const model = new Group().add(new Mesh(undefined, new MeshLambertMaterial()))
     model.userData.taille = new Vector3(0.01, 0.02, size)
     expect(itemMarkerModel(model).children[0].scale.x).toBe(scale)
+  })
+
+  it("bear the lamp of Kevin's camcorder, which its showcase doesn't", () => {
+    const [camcorder, seal] = [inventoryModelNow("Kevin's Camcorder")!, inventoryModelNow('Star Seal')!]
+    const roots = [itemMarkerModel(camcorder), camcorder, itemMarkerModel(seal)]
+    expect(roots.map(root => root.getObjectsByProperty('isSprite', true).length)).toEqual([1, 0, 0])
   })
 
   it("share one glowing, snapping copy of the item's material", () => {

@@ -51,6 +51,7 @@ export const ITEM_NAMES: Record<string, ItemKey> = {
   '9 mm': '9mm-ammo-box',
   '9mm Magazine': '9mm-magazine',
   'Chargeur 9 mm entamé': '9mm-magazine',
+  'Casquette et chargeur de Jo': 'jos-cap',
   '12-Gauge Shells': '12-gauge-shells',
   'calibre 12': '12-gauge-shells',
   '12-gauge': '12-gauge-shells',

@@ -59,6 +59,8 @@ export interface InventoryItemModel extends Group {
     /** Size of its bounding box. */
     taille?: Vector3
     triangles?: number
+    /** Where a red lamp burns while it lies about. */
+    lampe?: Triple
     /** The glowing copy of each of its materials, shared by its pick-up markers. */
     sol?: Map<Material, Material>
   }

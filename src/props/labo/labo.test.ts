@@ -33,7 +33,7 @@ function checksum(model: Object3D): number {
 }
 
 it.each(Object.keys(MODELS))('%s builds, the same twice', key => {
-  for (const variant of range(key.includes('tente') ? 1 : 3)) {
+  for (const variant of range(key.includes('tente') ? 1 : 4)) {
     const [first, second] = range(2).map(() => checksum(MODELS[key]({ variant }) as Object3D))
     expect(first).not.toBeNaN()
     expect(second).toBe(first)

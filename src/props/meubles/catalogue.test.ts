@@ -12,12 +12,12 @@ const VARIANTS: Record<string, number> = {
   table: 6, chaise: 3, canapé: 2, fauteuil: 2, lit: 3, chevalet: 8, tableau: 18, graffiti: 6, symbole: 2,
   'tête de cerf': 4, armoire: 2, plante: 3, casseroles: 2, bocaux: 2, crochets: 2, vaisselle: 2, 'plan de travail': 4,
   cheminée: 3, bibliothèque: 4, tapis: 3, lustre: 2, sang: 3, caisses: 3, tonneau: 4, 'tas de bois': 2, seau: 2,
-  outils: 3, bidons: 2, casier: 2, cocon: 3, racines: 2,
+  outils: 3, bidons: 2, casier: 2, cocon: 3, racines: 2, creux: 2,
 }
 const KEYS = Object.keys(INTERIOR_MODELS)
 
-test('the catalogue holds 58 kinds, from the table to the roots', () => {
-  expect([KEYS.length, KEYS[0], KEYS.at(-1)]).toEqual([58, 'furniture/table', 'furniture/racines'])
+test('the catalogue holds 64 kinds, from the table to the roots', () => {
+  expect([KEYS.length, KEYS[0], KEYS.at(-1)]).toEqual([64, 'furniture/table', 'furniture/racines'])
 })
 
 test('a room with every kind in every variant builds without a warning', () => {

@@ -5,6 +5,7 @@ import { variantOf } from '../meubles/kit'
 import { buildStarAltar } from './autel'
 import { buildBookcase } from './bibliotheque'
 import { buildFireplace } from './cheminees'
+import { buildHollows } from './creux'
 import { buildGlobe } from './globe'
 import { buildLongcaseClock } from './horloge'
 import { buildTelescope } from './lunette'
@@ -13,6 +14,7 @@ import { buildRadio } from './radio'
 import { buildGunRack } from './ratelier'
 import { buildBloodDecal } from './sang'
 import { buildBellBoard } from './sonnettes'
+import { buildTabernacle } from './tabernacle'
 import { buildRug } from './tapis'
 
 export const SALON_MODELS: FinalModels = {
@@ -29,6 +31,8 @@ export const SALON_MODELS: FinalModels = {
   'furniture/sang': ({ variant }) => buildBloodDecal(variantOf(variant, 3)),
   'furniture/radio': buildRadio,
   'furniture/sonnettes': buildBellBoard,
+  'furniture/creux': ({ variant }) => buildHollows(variantOf(variant, 2)),
+  'furniture/tabernacle': buildTabernacle,
 }
 
 export const SALON_PASSES: FinalHooks = { chaineLustre }

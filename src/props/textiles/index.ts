@@ -5,10 +5,12 @@ import { variantOf } from '../meubles/kit'
 import { buildFourPoster } from './baldaquin'
 import { buildSofa } from './canape'
 import { buildCommode } from './commode'
+import { buildLaidCushion } from './coussin'
 import { buildArmchair } from './fauteuil'
 import { buildCampBed } from './lit-de-camp'
 import { buildIronBed } from './lit-de-fer'
 import { mirror } from './miroir'
+import { buildClothesRail } from './portant'
 
 const BEDS = [buildFourPoster, buildIronBed, buildCampBed]
 
@@ -17,6 +19,8 @@ export const TEXTILE_MODELS: FinalModels = {
   'furniture/fauteuil': ({ variant }) => buildArmchair(variantOf(variant, 2)),
   'furniture/lit': ({ variant }) => BEDS[variantOf(variant, BEDS.length)](),
   'furniture/commode': buildCommode,
+  'furniture/portant': buildClothesRail,
+  'furniture/coussin': buildLaidCushion,
 }
 
 export const TEXTILE_PASSES: FinalHooks = { mirror }

@@ -75,6 +75,8 @@ const MICROPHONE: Profile = [
   [0.06, 0.0062],
   [0.064, 0.0052],
 ]
+/** Above the lens, where who is filmed sees it. */
+const RECORDING_LAMP: Triple = [0.055, 0.09, 0.012]
 const RECORD_BUTTON: Profile = [
   [-0.0052, 0.0048],
   [-0.004, 0.0062],
@@ -98,7 +100,9 @@ export function buildCamcorder(): InventoryItemModel {
   paintOptics(atlas)
   paintFittings(atlas)
   paintDirt(atlas)
-  return assembleItem("Kevin's Camcorder", [[parts, atlas]], { repos: 'debout', vue: [-12, -38, 0] })
+  const model = assembleItem("Kevin's Camcorder", [[parts, atlas]], { repos: 'debout', vue: [-12, -38, 0] })
+  model.userData.lampe = RECORDING_LAMP
+  return model
 }
 
 function optics(): ItemPart[] {
