@@ -42,6 +42,8 @@ function apresLaNuit(lieu: Chantier): void {
     else if (item.id === PRESBYTERE.id) Object.assign(item, { condition: 'brûlé', interior: null })
     else if (item.kind === 'maison' && item.condition === 'habité') item.condition = 'usé'
   }
+  // moved out of the round
+  planter(lieu, ['pilori', 122.6, 163.6, 130], ['cage:1', 126.6, 160.6, 40], ['cage:0', 119, 166.6, 150])
   // the way of the procession, from gate to gate
   for (const y of [208, 197, 182, 173, 120, 113, 74, 66, 58])
     planter(lieu, ['lanterne', AXE - 2.3, y, 90], ['lanterne', AXE + 2.3, y - 1, 270])

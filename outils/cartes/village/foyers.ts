@@ -33,7 +33,7 @@ export const FOYERS = {
   ] },
   /** Where Dada's mother was born. */
   Harlan: { lieu: [116, 177, 90], taille: [8, 7, 2], etat: 'abandonné', enclos: ['muret'], cour: [
-    ['boîte aux lettres:1', 2.2, 9.8], ['érable', -6, 6.4, 0, 0.9], ['chaise:0', 5, 6, 340], ['hautes herbes', 3.2, 7.4], ['ronces', 6.4, 3],
+    ['boîte aux lettres:1', -2.2, 9.8], ['érable', -6, 6.4, 0, 0.9], ['chaise:0', 5, 6, 340], ['hautes herbes', 3.2, 7.4], ['ronces', 6.4, 3],
     ['puits:0', 3, -8, 20], ['hautes herbes', -2, -7], ['ronces', -6, -10], ['brouette:1', -4.6, -6.4, 120], ['bouleau', 6.4, -10.4],
   ] },
   /** The gravedigger, who has had nothing to do for a year. */
@@ -108,7 +108,7 @@ export const FOYERS = {
   ] },
   /** Said no, in front of everybody. */
   Cole: { lieu: [27, 130, 270], taille: [8, 7, 1], etat: 'brûlé', enclos: ['muret', 8, 8], cour: [
-    ['croix', 3.6, 7.2], ['bidons:1', -3.6, 6.4, 40], ['mort', -6.2, 6, 0, 0.8], ['chaise:1', 6, 3, 100], ['ronces', -6, -5], ['mort', 6, -6],
+    ['croix', 3.6, 7.2], ['bidons:2', -7.6, 10.2, 40, 1.25], ['mort', -6.2, 6, 0, 0.8], ['chaise:1', 6, 3, 100], ['ronces', -6, -5], ['mort', 6, -6],
   ] },
 } satisfies Record<string, Foyer>
 

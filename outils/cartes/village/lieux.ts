@@ -3,6 +3,7 @@ import { lerp, smoothstep } from '../../../src/shared/maths'
 import { pick, rngOf } from '../../../src/shared/random'
 import { polylineDistance, toBuildingLocal } from '../../../src/world/geo'
 import { type Chantier, cercle, dans, jalons } from '../chantier'
+import { luire } from '../lueurs'
 import { CLOTURES, Cour, ligne, planter } from './cour'
 import * as N from './noms'
 import { AXE, ETANG, FIN, HALAGE, PLACE, RUES } from './plan'
@@ -17,6 +18,8 @@ const LAMPES = ligne(
 )
 /** Fires from the breach to the hall, each in sight of the last: the manor shows only from the green on. */
 const BRASEROS = ligne(162.6, 198, 158, 178.4, 146.6, 171.4, 128.6, 157.4, 75.4, 156.4)
+/** What the cellar throws on the ground before the manor, by day too. */
+const SOUPIRAIL = { color: '#ff3418', power: 2.2 }
 const CHAMP = ligne(131, 203, 148, 202.5, 153, 204, 139, 209.5, 131, 210)
 
 export function route(lieu: Chantier): void {
@@ -57,7 +60,6 @@ export function ferme(lieu: Chantier): Cour {
   const grange = new Cour(lieu, { id: 'bui-grange', kind: 'grange', x: 142, y: 191, w: 10, d: 14, rot: 240 })
   grange.garnir(
     ['botte de foin:1', -4.4, 8.8, 10],
-    ['botte de foin:2', -3.4, 11.4, 60],
     ['lanterne', -1.6, 9.4],
     ['outils:0', 4, 7.5],
     ['seau:1', 6.2, 6],
@@ -66,6 +68,7 @@ export function ferme(lieu: Chantier): Cour {
     ['brouette:1', 7, 1, 200],
   )
   lieu.pose('prop', { kind: 'voiture', variant: 2, x: 154.6, y: 192.6, rot: 20, eteint: true })
+  planter(lieu, ['botte de foin:2', 157.2, 190.1, 120])
   lieu.sol('boue', dans(CHAMP))
   lieu.pose('fence', { ...CLOTURES.bois, pts: ligne(130, 212.4, 130, 202, 146, 201.6) })
   planter(lieu, ['épouvantail', 134, 205, 60], ['épouvantail', 147, 205, 40], ['potager', 139.4, 206.4, 80])
@@ -86,7 +89,6 @@ export function ferme(lieu: Chantier): Cour {
 export function place(lieu: Chantier): void {
   for (const [x, y] of LAMPES) planter(lieu, ['lampadaire', x, y])
   for (const [x, y] of BRASEROS) planter(lieu, ['tonneau:3', x, y])
-  planter(lieu, ['pilori', 122.6, 163.6, 130], ['cage:1', 126.6, 160.6, 40], ['cage:0', 119, 166.6, 150])
   planter(
     lieu,
     ['érable', 85, 164, 0, 1.2],
@@ -131,7 +133,7 @@ export function paroisse(lieu: Chantier): { salle: Cour; presbytere: Cour } {
     width: 4,
     rot: 270,
   })
-  planter(lieu, ['boîte aux lettres:0', 66.6, 174.2, 90])
+  planter(lieu, ['boîte aux lettres:0', 68.4, 175.6, 45, 1.2])
   cimetiere(lieu)
 
   const presbytere = new Cour(lieu, {
@@ -162,7 +164,7 @@ export function paroisse(lieu: Chantier): { salle: Cour; presbytere: Cour } {
     ['corde à linge', 11, -3, 70],
     ['latrines', 6, -9.4],
     ['tas de bois:0', -13, 8.4, 180],
-    ['tas de bois:2', -10, 4.2],
+    ['tas de bois:2', -13.6, 5.6],
     ['lanterne', -11, 1.2],
   )
   new Cour(lieu, { id: 'bui-remise', kind: 'cabane', x: 58, y: 201, w: 4.5, d: 4, rot: 180 })
@@ -188,9 +190,12 @@ function cimetiere(lieu: Chantier): void {
     for (const [x] of jalons(ligne(ouest, y, est, y), 3.2))
       if (g() < 0.8)
         planter(lieu, [`tombe:${pick(g, [0, 0, 1, 2])}`, x + g() - 0.5, y + g() - 0.5, 170 + 20 * g(), 1.2])
-  for (const x of [48, 51, 54.4, 58]) planter(lieu, ['tombe:3', x, 163.6 + g(), 172 + 16 * g()])
+  // in sight from the gate and from the hall's back door
+  for (const x of [45.5, 48.5, 51.5, 54.5])
+    planter(lieu, ['tombe:3', x, 173.3 + 0.5 * g(), 172 + 16 * g(), 1.15])
   planter(
     lieu,
+    ['lanterne', 50, 173, 0],
     ['croix', 44, 167.4, 130, 1.2],
     ['brouette:0', 61.4, 164, 30],
     ['mort', 36, 183, 0, 1.2],
@@ -218,6 +223,7 @@ export function domaine(lieu: Chantier): void {
     x: AXE,
     y: 44,
   })
+  for (const x of [AXE - 11, AXE + 11]) luire(lieu, { x, y: 45.2 }, SOUPIRAIL)
   lieu.pose('door', { to: N.MANOIR, name: 'Porte de la serre', width: 1.2, x: 80, y: 37.4, rot: 90 })
 
   const tombeau = new Cour(lieu, {

@@ -117,14 +117,15 @@ function office(p: Piece): void {
 
 /** Where the masks wait for their faces. */
 function vestiaire(p: Piece): void {
-  p.paroi('N', [1, 'armoire:1'], [2.6, 'tête de cerf:0'], [3.8, 'tête de cerf:0'], [5, 'candélabre'])
-  p.paroi('S', [4.2, 'crochets:1'], [6.2, 'graffiti:2'], [7.4, 'caisses:1'])
+  p.paroi('N', [1, 'armoire:1'], [3.2, 'patères'], [5, 'candélabre'])
+  p.paroi('S', [3.2, 'tête de cerf:0'], [4.4, 'tête de cerf:0'], [6.2, 'graffiti:2'], [7.4, 'caisses:1'])
   p.paroi('O', [2, 'tableau:10'], [2, "banc d'église"])
   p.meubler(['tapis:2', 4.6, 2.4, 90], ['chaise:2', 3.6, 1.5, 20])
   p.contre('N', 3.3, 'table:2').avec('bougies', -0.6).objet(ENTAME, 0.4)
   p.dire(
     'The Robing Room',
-    N.CH3,
+    // Past its doors: from the doorway one sees only half of the pegs. Saved games know the id.
+    { ...N.CH3, id: 'tri-7o03oj', boite: [0.3, 0.3, 9.2, 3.2] },
     'Dada : Un crochet par famille, avec le nom dessous. Celui de Pike a été gratté.',
   )
 }

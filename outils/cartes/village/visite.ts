@@ -1,11 +1,12 @@
 // Chapter 3, Elk Hollow. Why does nobody run? He meets each lock before its key: the village's gate, which sends
 // him round by the sawmill to the breach; the graveyard's, which sends him into the hall; and with the seal from
 // the deacon's house he crosses the village a second time, when its people have put their masks on.
+// An id that is written out belongs to what has been moved: saved games know it.
 import { type Chantier, cap } from '../chantier'
 import { JO, PIKE, pages, VOZI } from '../distribution'
 import { BALLES, CARTOUCHES, DONNE, ENTAME, ecrit, SECTE, TROUSSE } from '../manoir/noms'
 import { gare, radioDe } from '../vehicules'
-import { type Champs, type Cour, dire, planter } from './cour'
+import { type Champs, CLOTURES, type Cour, dire, planter } from './cour'
 import type { Famille } from './foyers'
 import { CH3, CH34, CLE_DU_DIACRE, SCEAU } from './noms'
 import { AXE, PLACE } from './plan'
@@ -116,7 +117,8 @@ function parLaScierie(lieu: Chantier): void {
   dire(
     lieu,
     'The Sawmill',
-    { ...CH3, x: 137, y: 223, w: 22, rot: 90 },
+    // While it still lies ahead of him.
+    { ...CH3, id: 'tri-t5apyh', x: 128, y: 223, w: 22, rot: 90 },
     'Dada : La scierie Ashford. Fermée depuis vingt ans, et ça sent la sève fraîche.',
   )
   trouver(lieu, ENTAME, { x: 153.4, y: 222.6 })
@@ -133,7 +135,8 @@ function parLaScierie(lieu: Chantier): void {
   dire(
     lieu,
     'The Breach',
-    { ...CH3, x: 163.8, y: 196, w: 24, rot: 335 },
+    // Well behind him.
+    { ...CH3, id: 'tri-67apoj', x: 157.8, y: 184.5, w: 18, d: 8.5, rot: 335 },
     'Rita (radio) : Harlan ? J’ai appelé les vingt numéros d’Elk Hollow. Ils ont tous décroché à la première sonnerie.',
     'Dada : Et qu’est-ce qu’ils disent ?',
     'Rita (radio) : Que tu viens de passer la palissade.',
@@ -155,20 +158,23 @@ function voisins(lieu: Chantier, cours: Cours): void {
 /** What he finds who looks into the yards. */
 function ruelles(lieu: Chantier, cours: Cours): void {
   const { grange, Harlan, Hobbs, Cyr, Dunning, Cole, Roy } = cours
-  trouver(lieu, { kind: 'arme', name: 'Remington 700 Scoped Rifle' }, grange.en(-1.2, 10.6))
+  // On this side of the straw, for who comes through the breach.
+  const carabine = { kind: 'arme', name: 'Remington 700 Scoped Rifle', id: 'ite-ubajpc' }
+  trouver(lieu, carabine, { x: 157.9, y: 191.4 })
   trouver(lieu, BALLES, grange.en(-0.2, 11.8))
   lieu.pose('trigger', { ...radioDe(gare(lieu, 'voiture', 2)), ...CH34, name: 'Radio de la grange' })
   dire(
     lieu,
     'The Barn',
-    // As far as the rifle, so that nobody takes it before. Saved games know the id.
-    { ...CH3, id: 'tri-lsz3oq', x: 157.8, y: 184.5, w: 18, d: 8.5, rot: 335 },
+    // In the breach, from where one sees both, and nobody takes the rifle before.
+    { ...CH3, id: 'tri-lsz3oq', x: 163.8, y: 196, w: 24, rot: 335 },
     'Dada : Une C.B. qui grésille dans le pick-up. Et une carabine dans la paille, posée là comme un râteau.',
   )
   dire(
     lieu,
     'Harlan',
-    { ...CH34, ...Harlan.en(1, 10), w: 3, d: 6 },
+    // From before its gate, either way: beside it one looks past the house.
+    { ...CH34, id: 'tri-b9yugk', ...Harlan.en(1, 10.5), w: 5, d: 16 },
     'Dada : « Harlan ». Ma mère est née derrière ces planches.',
     'Dada : Elle m’a donné le nom. Jamais l’adresse.',
   )
@@ -199,9 +205,13 @@ function ruelles(lieu: Chantier, cours: Cours): void {
   dire(
     lieu,
     'The Cole House',
-    { ...CH3, x: 39, y: 135, w: 6 },
+    // Where the house lies ahead.
+    { ...CH3, id: 'tri-9dg4ic', x: 43.5, y: 140.8, w: 8, rot: 90 },
     'Dada : Les jerricans sont restés sur place. La porte a été clouée du dehors.',
   )
+  // across the door
+  const planches = [Cole.en(-0.8, 4), Cole.en(0.8, 4)].map(({ x, y }): [number, number] => [x, y])
+  lieu.pose('fence', { ...CLOTURES.bois, height: 1.8, pts: planches })
   trouver(lieu, TROUSSE, Cole.en(5.4, 1.4))
   lieu.pose('monster', {
     ...CH34,
@@ -227,6 +237,7 @@ function veilleDeFete(lieu: Chantier): void {
     lieu,
     ['charrette:0', x + 8, y - 5, 300],
     ['bidons:0', x - 4.6, y + 2.6, 200],
+    ['tonneau:3', x - 4.2, y + 6.6],
     ['outils:1', x + 6.4, y + 6.6, 30],
   )
   planter(
@@ -243,6 +254,8 @@ function veilleDeFete(lieu: Chantier): void {
     ['totem', x + 2, y - 12.4, 190],
     ['brouette:1', x - 5, y - 8, 60],
   )
+  // in sight of who comes up Moss Lane
+  planter(lieu, ['pilori', 117.3, 156.1, 100], ['cage:1', 117.4, 153.4, 70], ['cage:0', 116.4, 159, 130])
   dire(
     lieu,
     'The Green',
@@ -253,7 +266,7 @@ function veilleDeFete(lieu: Chantier): void {
   dire(
     lieu,
     'The Graveyard Gate',
-    { ...CH3, x: 68, y: 170, w: 6, d: 8, variante: 'The Graves' },
+    { ...CH3, id: 'tri-aiaerd', x: 69.5, y: 172.2, w: 9, d: 17.5, variante: 'The Graves' },
     'Dada : « Pike », sur la boîte aux lettres. Il habite derrière ses morts, et il ferme à clé.',
   )
 }
@@ -262,7 +275,7 @@ function chezLeDiacre(lieu: Chantier, { presbytere }: Cours): void {
   dire(
     lieu,
     'The Graves',
-    { ...CH3, x: 50, y: 168, w: 24, d: 14 },
+    { ...CH3, id: 'tri-ihzaan', x: 48.8, y: 170, w: 21.4, d: 10 },
     'Dada : Quatre tombes fraîches. La terre a été poussée par en dessous.',
   )
   roder(lieu, 'Ezra', 'zombie', 'embuscade', { x: 43.6, y: 176, radius: 10 })
@@ -279,11 +292,12 @@ function chezLeDiacre(lieu: Chantier, { presbytere }: Cours): void {
     'Dada : Fini, les politesses.',
   )
   const remise = presbytere.en(-12.4, 3.4)
-  lieu.pose('npc', { ...PIKE, ...CH34, pose: 'mort', ...remise, rot: 250 })
+  lieu.pose('npc', { ...PIKE, ...CH34, pose: 'mort', ...remise, rot: 335 })
   dire(
     lieu,
     'Amos Pike',
-    { ...CH34, ...remise, w: 6, d: 6 },
+    // A text covers who lies at his feet.
+    { ...CH34, id: 'tri-poii0h', ...remise, w: 14, d: 13 },
     'Dada : Amos Pike. Il fendait son bois. On lui a fermé les yeux, après.',
     'Dada : Il reste mort, lui. Il n’avait pas bu.',
   )
@@ -296,7 +310,9 @@ function masques(lieu: Chantier): void {
   guet('The Mourners', 54, 167.4, [42, 174], { count: 2, arme: 'machette', perso: 'KZV-BAP01R', radius: 8 })
   // The other two of the four graves: they wait on the path that he came by.
   roder(lieu, 'The Other Two', 'zombie', 'surgit', { si: CLOCHE, x: 43, y: 176.5, count: 2, radius: 5 })
-  guet('The Woodcutters', PLACE.x - 6, PLACE.y - 2, [70, 156], {
+  // Beside the fire, and clear of the cross for who comes from the hall.
+  guet('The Woodcutters', PLACE.x - 6.5, PLACE.y + 4.3, [70, 156], {
+    id: 'mon-a4bwpv',
     count: 3,
     arme: 'mixte',
     perso: 'KZV-BAP04D',
@@ -308,7 +324,7 @@ function masques(lieu: Chantier): void {
   dire(
     lieu,
     'The Masks',
-    { ...CH3, si: CLOCHE, x: 72, y: 160, w: 12, d: 26, variante: 'The Woodcutters' },
+    { ...CH3, id: 'tri-v2gvoj', si: CLOCHE, x: 83, y: 150, w: 3, d: 24, variante: 'The Woodcutters' },
     'Dada : Des bois de cerf, sur la place. Et dessous, les vestes de tout à l’heure.',
     'Dada : La grille est au nord. Tout droit, ou par la ruelle du moulin.',
   )

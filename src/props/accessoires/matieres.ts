@@ -134,11 +134,12 @@ function rustTex(): Texture {
   })
 }
 
+/** Clay from below, lighter than the ground that it lies on. */
 function freshEarthTex(): Texture {
   return makeTexture('terre fraîche', 64, () => {
     const [clods, crumbs, pebbles] = [fbm(1401, 8, 3), fbm(1402, 30, 2), fbm(1403, 24, 2)]
     return (u, v) => {
-      const tone = mixBytes([34, 24, 16], [80, 60, 42], 0.9 * clods(u, v) + 0.3 * crumbs(u, v))
+      const tone = mixBytes([82, 56, 32], [168, 120, 72], 0.9 * clods(u, v) + 0.3 * crumbs(u, v))
       return pebbles(u, v) > 0.86 ? mixBytes(tone, [104, 96, 86], 0.45) : tone
     }
   })

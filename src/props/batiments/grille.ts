@@ -3,13 +3,18 @@ import {
   BoxGeometry,
   type BufferGeometry,
   ConeGeometry,
+  CylinderGeometry,
+  ExtrudeGeometry,
   type Group,
   type Material,
   MeshStandardMaterial,
-  SphereGeometry,
+  Path,
+  Shape,
   TorusGeometry,
+  Vector2,
 } from 'three'
-import { DEGREES } from '../../shared/maths'
+import { mergeVertices } from 'three/addons/utils/BufferGeometryUtils.js'
+import { DEGREES, TAU } from '../../shared/maths'
 import type { BatchBuilder, MapItem, MapWorld, Point2 } from '../../world/types'
 import { mergeByMaterial } from '../final'
 import { partsOf } from '../vegetation/formes'
@@ -18,6 +23,8 @@ import { ball, blocks, type Finish, SIDES, STEP_STONE } from './kit'
 
 /** Width of a pillar, height of a leaf, height of a pillar. */
 export const GATE_DIMS = { pillar: 0.8, h: 3, ph: 3.5 }
+/** The plate that takes the seal: over the hat of who stands before it, so that he is no lid on it. */
+const PLATE = { y: 2.02, r: 0.4, thick: 0.08, star: { r: 0.27, notch: 0.13, rays: 8 } }
 
 export function gate(world: MapWorld, item: MapItem): void {
   const { batch, obstacles } = world
@@ -44,8 +51,14 @@ export function gate(world: MapWorld, item: MapItem): void {
     roughness: 0.9,
     flatShading,
   })
+  const worn = new MeshStandardMaterial({
+    name: 'grille:fond',
+    color: '#cfc6ae',
+    roughness: 0.6,
+    flatShading,
+  })
   const leaves = SIDES.map(sd => {
-    const pivot = leaf(half, sd < 0, iron, wood)
+    const pivot = leaf(half, sd < 0, { iron, wood, worn })
     const [x, z] = along(sd * half)
     pivot.position.set(x, ground, z)
     pivot.rotation.y = sd < 0 ? yaw : yaw + Math.PI
@@ -69,7 +82,7 @@ function pillar(batch: BatchBuilder, x: number, lit: boolean): void {
 }
 
 /** From its hinge along +x to the middle of the gate. The star hangs on one leaf, and covers both. */
-function leaf(width: number, starred: boolean, iron: Material, wood: Material): Group {
+function leaf(width: number, starred: boolean, { iron, wood, worn }: Record<string, Material>): Group {
   const bars = [
     ...pickets(width),
     ...[0.15, 1.05, 2.45].map(y => new BoxGeometry(width - 0.04, 0.06, 0.06).translate(width / 2, y, 0)),
@@ -83,14 +96,26 @@ function leaf(width: number, starred: boolean, iron: Material, wood: Material): 
   const trim: BufferGeometry[] = [0.4, 2].map(y =>
     new TorusGeometry(0.06, 0.02, 4, 8).rotateX(Math.PI / 2).translate(0.02, y, 0),
   )
+  const hollow: BufferGeometry[] = []
   if (starred) {
-    const rays = [0, 1, 2, 3].map(k => new BoxGeometry(0.84, 0.04, 0.03).rotateZ((k * Math.PI) / 4))
-    bars.push(
-      ...[new TorusGeometry(0.42, 0.03, 4, 16), ...rays].map(piece => piece.translate(width - 0.02, 1.65, 0)),
-    )
-    trim.push(new SphereGeometry(0.1, 8, 6).scale(1.4, 0.7, 0.5).translate(width - 0.02, 1.65, 0))
+    bars.push(starPlate().translate(width - 0.02, PLATE.y, -PLATE.thick / 2))
+    const bottom = new CylinderGeometry(PLATE.star.r + 0.02, PLATE.star.r + 0.02, 0.05, 12)
+    hollow.push(bottom.rotateX(Math.PI / 2).translate(width - 0.02, PLATE.y, 0))
   }
-  return mergeByMaterial([...partsOf(bars, iron), ...partsOf(trim, wood)], 'battant de grille')
+  const parts = [...partsOf(bars, iron), ...partsOf(trim, wood), ...partsOf(hollow, worn)]
+  return mergeByMaterial(parts, 'battant de grille')
+}
+
+/** The star is cut through it, on a bottom that seals have worn bright. */
+function starPlate(): BufferGeometry {
+  const { r, thick, star } = PLATE
+  const plate = new Shape().absarc(0, 0, r, 0, TAU)
+  const points = Array.from({ length: 2 * star.rays }, (_, k) => {
+    const [radius, angle] = [k % 2 ? star.notch : star.r, (k * Math.PI) / star.rays]
+    return new Vector2(radius * Math.cos(angle), radius * Math.sin(angle))
+  })
+  plate.holes.push(new Path(points))
+  return mergeVertices(new ExtrudeGeometry(plate, { depth: thick, bevelEnabled: false, curveSegments: 8 }))
 }
 
 /** They rise in a curve towards the middle. */

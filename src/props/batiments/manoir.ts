@@ -1,4 +1,4 @@
-// The Ashfords' manor from outside: two tall storeys of stone, and in every second bay a cellar window that glows.
+// The Ashfords' manor from outside: two tall storeys of stone, and under every window one of the cellar's, which glows.
 import type { BatchBuilder } from '../../world/types'
 import {
   awayFrom,
@@ -61,12 +61,13 @@ function mainBlock(batch: BatchBuilder, record: BuildingRecord): void {
 
 function openUp(batch: BatchBuilder, record: BuildingRecord, { id, L }: Facade, entrance: number): void {
   const doors = doorsOn(record, id)
-  bays(L, Math.floor(L / 3.4)).forEach((u, j) => {
+  bays(L, Math.floor(L / 3.4)).forEach(u => {
     if (id === 'avant' && Math.abs(u - entrance) < PAVILION) return
-    if (awayFrom(doors, u, 1.6)) addManorWindow(batch, u, 1.2, 1.25, 2.7, record, 'arc')
+    const free = awayFrom(doors, u, 1.6)
+    if (free) addManorWindow(batch, u, 1.2, 1.25, 2.7, record, 'arc')
     addManorWindow(batch, u, 5.7, 1.15, 2.4, record, 'fronton')
-    // just proud of the plinth, which stands out by 5 cm
-    if (j % 2 === 0) blocks(batch, ['#5a0c06', 'glow'], [0.7, 0.32, 0.05, u, -0.05, 0.045])
+    // just proud of the plinth, which stands out by 5 cm; one sees them from the park's gate
+    if (free) blocks(batch, ['#c8260e', 'glow'], [1.2, 0.55, 0.05, u, 0.4, 0.045])
   })
   for (const u of id === 'avant' ? [] : doors) {
     blocks(batch, SURROUND, [1.5, 2.7, 0.08, u, 0, 0.02])

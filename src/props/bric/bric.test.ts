@@ -53,7 +53,7 @@ const MODELS: Record<string, [string, ModelInfo][]> = {
   séchoir: [['séchoir à peaux', box(2.8, 0.4)], ['gibier pendu', r(0.4)]],
   pompe: [['pompe', box(2.2, 1.5)]],
   pneus: [['pneus', r(0.5)]],
-  bidons: [['fûts', r(0.7)], ['jerricans', r(0.35)]],
+  bidons: [['fûts', r(0.7)], ['jerricans', r(0.35)], ['jerricans', r(0.35)]],
   panneau: new Array(4).fill(['panneau', r(0.25)]),
   'boîte aux lettres': new Array(4).fill(['boîte aux lettres', r(0.15)]),
   chaise: [['chaise berçante', r(0.35)], ['chaise renversée', r(0.35)]],
@@ -94,7 +94,7 @@ test.each(VARIANTS)('$kind $variant is its model, the same twice', ({ kind, vari
 
 test('no two variants are alike, and none depends on which was built first', async () => {
   const first = VARIANTS.map(({ kind, variant }) => fingerprint(build(kind, variant)))
-  expect(new Set(first.map(meshes => meshes[0].sum)).size).toBe(53)
+  expect(new Set(first.map(meshes => meshes[0].sum)).size).toBe(54)
   vi.resetModules()
   const fresh = (await import('.')).BRIC_MODELS
   expect(

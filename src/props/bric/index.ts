@@ -51,7 +51,7 @@ export const BRIC_MODELS: FinalModels = {
   'prop/séchoir': variants(2, buildHideRack),
   'prop/pompe': buildHandPump,
   'prop/pneus': buildTyreStack,
-  'prop/bidons': variants(2, buildFuelDrums),
+  'prop/bidons': variants(3, buildFuelDrums),
   'prop/panneau': variants(4, buildSignboard),
   'prop/boîte aux lettres': variants(4, buildMailbox),
   'prop/chaise': variants(2, buildYardChair),

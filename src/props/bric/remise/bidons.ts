@@ -1,4 +1,4 @@
-// Fuel: three dented drums, one of them leaking; or three jerricans.
+// Fuel: three dented drums, one of them leaking; or three jerricans, olive or red.
 
 import { type BufferGeometry, CylinderGeometry, type Group } from 'three'
 import { angleDelta, TAU } from '../../../shared/maths'
@@ -49,6 +49,7 @@ const JERRICANS = [
   { x: 0.38, z: 0.05, turn: -0.2, lying: false, word: 'WATER' },
   { x: 0.1, z: 0.48, turn: 1.2, lying: true, word: 'U.S.' },
 ] as const
+const JERRICAN_PAINTS = ['#4e5428', '#a8281a']
 // biome-ignore format: x, z, radius
 const DROPS = [[1.3, 0.6, 0.06], [1.2, 1.3, 0.045]]
 // biome-ignore format: a path
@@ -56,7 +57,7 @@ const CAN_HANDLE = [[0, 0.47, -0.03], [0, 0.515, -0.02], [0, 0.515, 0.02], [0, 0
 
 export function buildFuelDrums(variant: number): Group {
   const parts = bricParts(4900 + variant)
-  if (variant) return buildJerricans(parts)
+  if (variant) return buildJerricans(parts, JERRICAN_PAINTS[variant - 1])
   for (const { x, z, paint, lying, turn, word } of DRUMS) {
     const place = placeMatrix(0, turn, 0, x, 0, z)
     if (lying) place.multiply(placeMatrix(0, 0, QUARTER, 0.44, 0.298, 0))
@@ -93,31 +94,31 @@ function drumGeometry(R: Generator, dents = 2): { body: BufferGeometry; caps: Bu
   return { body, caps: [bung, vent, hoop(0.2, 0.006, 0.869, 3, 18)] }
 }
 
-function buildJerricans(parts: Collector): Group {
+function buildJerricans(parts: Collector, paint: string): Group {
   const can = subAssembly(parts)
   for (const { x, z, turn, lying, word } of JERRICANS) {
-    addJerrican(can, word)
+    addJerrican(can, word, paint)
     can.put(placeMatrix(0, turn, lying ? QUARTER : 0, x, 0, z), ON_GROUND)
   }
   return finishBricModel(parts, 'jerricans', { r: 0.35 })
 }
 
-function addJerrican(can: SubAssembly, word: StencilWord): void {
-  const olive = paintedSteelMaterial('#4e5428', 0.6, 0.3)
-  can.add(plankGeometry(0.47, 0.34, 0.165, 0.022).rotateZ(QUARTER).translate(0, 0.235, 0), olive, { y1: 0.5 })
+function addJerrican(can: SubAssembly, word: StencilWord, paint: string): void {
+  const steel = paintedSteelMaterial(paint, 0.6, 0.3)
+  can.add(plankGeometry(0.47, 0.34, 0.165, 0.022).rotateZ(QUARTER).translate(0, 0.235, 0), steel, { y1: 0.5 })
   for (const face of SIDES) {
     for (const way of SIDES)
       can.add(
         plankGeometry(Math.hypot(0.26, 0.39) - 0.03, 0.022, 0.012, 0.004)
           .rotateZ(way * Math.atan2(0.39, 0.26))
           .translate(0, 0.235, 0.0855 * face),
-        olive,
+        steel,
       )
-    for (const y of [0.03, 0.44]) can.box(0.29, 0.012, 0.006, 0, y, 0.0835 * face, olive)
+    for (const y of [0.03, 0.44]) can.box(0.29, 0.012, 0.006, 0, y, 0.0835 * face, steel)
   }
-  for (const side of SIDES) can.box(0.008, 0.45, 0.177, 0.17 * side, 0.235, 0, olive)
-  for (const x of [-0.06, 0, 0.06]) can.add(tubeGeometry(CAN_HANDLE, 0.009, 5).translate(x, 0, 0), olive)
-  can.cyl(0.025, 0.028, 0.04, 8, 0.11, 0.49, 0, olive)
+  for (const side of SIDES) can.box(0.008, 0.45, 0.177, 0.17 * side, 0.235, 0, steel)
+  for (const x of [-0.06, 0, 0.06]) can.add(tubeGeometry(CAN_HANDLE, 0.009, 5).translate(x, 0, 0), steel)
+  can.cyl(0.025, 0.028, 0.04, 8, 0.11, 0.49, 0, steel)
   can.box(0.07, 0.012, 0.03, 0.11, 0.52, 0, M.iron(), { rz: 0.3 })
   can.add(stencilDecal(word, 0.07, 0.2).rotateY(Math.PI).translate(0, 0.3384, -0.0925), M.stencil())
 }

@@ -29,7 +29,7 @@ import {
 /** The straight sides are `WALL` high under a half-round top. */
 const [WIDTH, WALL, LENGTH, SHEET] = [0.17, 0.11, 0.47, 0.006]
 const MAILBOXES = [
-  { name: 'PIKE', paint: '#26282a', bare: false, dents: 1, flag: 0.05, full: false, support: woodenPost },
+  { name: 'PIKE', paint: '#a02c1c', bare: false, dents: 1, flag: 0.05, full: false, support: woodenPost },
   {
     name: 'HARLAN',
     paint: '#9a9c9a',

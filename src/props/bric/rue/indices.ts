@@ -1,5 +1,5 @@
 // What the missing left on their way: a boy's bicycle, laid down with its lock on; red wool torn off by barbed wire;
-// a dog's lead, its collar still buckled.
+// a dog's lead, tied to a post, its collar still buckled.
 
 import { DoubleSide, type Group, TorusGeometry } from 'three'
 import type { Profile } from '../../../shared/shapes'
@@ -27,8 +27,10 @@ const CADRE = {
   direction: [0, 0.74, -0.34], avant: [0, ROUE.r, -ROUE.empattement], potence: [0, 0.96, -0.3],
 } as const
 
+/** From the post that it is tied to, down to the collar. */
 // biome-ignore format: a path
-const LAISSE = [[0.1, 0.03, 0], [0.35, 0.03, 0.12], [0.5, 0.04, -0.2], [0.2, 0.03, -0.45], [-0.3, 0.03, -0.4], [-0.55, 0.04, -0.05], [-0.4, 0.03, 0.25]]
+const LAISSE = [[0.04, 1.05, 0], [0.1, 0.74, 0.03], [0.24, 0.42, 0.06], [0.46, 0.16, 0.04], [0.72, 0.04, -0.04], [0.94, 0.06, 0.02], [1.04, 0.16, 0]]
+const COLLIER = { r: 0.13, at: [1.12, 0.11, 0], leve: 0.65 } as const
 /** Height of the middle wire, and the barbs that hold something. */
 const FIL = 1.235
 const ACCROCS = [-0.42, -0.2, 0.02, 0.13, 0.36]
@@ -70,11 +72,23 @@ function redWool(parts: Collector): Group {
   return finishBricModel(parts, 'laine aux barbelés', { r: 0 })
 }
 
+/** Tied round a post, of which it has none of its own. */
 function dogsLead(parts: Collector): Group {
-  const cuir = bricColorMaterial('laisse', '#a8402a')
-  parts.tube(LAISSE, 0.018, 5, cuir)
-  parts.add(new TorusGeometry(0.1, 0.022, 5, 14).rotateX(QUARTER).translate(0, 0.03, 0), cuir)
-  parts.box(0.05, 0.05, 0.03, 0.1, 0.04, 0, bricColorMaterial('boucle', '#d8b04a'))
+  const cuir = bricColorMaterial('laisse', '#d0402a', { emissive: '#48100a' })
+  const { r, at, leve } = COLLIER
+  parts.tube(LAISSE, 0.022, 5, cuir)
+  for (const y of [1.03, 1.08])
+    parts.add(new TorusGeometry(0.045, 0.02, 5, 10).rotateX(QUARTER).translate(0, y, 0), cuir)
+  parts.add(new TorusGeometry(r, 0.026, 5, 14).rotateX(QUARTER - leve).translate(...at), cuir)
+  parts.box(
+    0.07,
+    0.07,
+    0.07,
+    at[0],
+    at[1] + r * Math.sin(leve),
+    r * Math.cos(leve),
+    bricColorMaterial('boucle', '#d8b04a'),
+  )
   return finishBricModel(parts, 'laisse', { r: 0 })
 }
 
