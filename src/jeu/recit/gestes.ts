@@ -52,6 +52,11 @@ export function agir(
   })
 }
 
+/** For something on the ground or in a chest; at a door he stands upright. */
+export function seBaisse({ P: { moves } }: Jeu): boolean {
+  return moves.act?.kind === 'geste' && moves.act.name !== OUVRIR
+}
+
 export function surveillerGeste({ gesteEnCours, P }: Jeu): void {
   if (gesteEnCours && (P.moves.act !== gesteEnCours.act || P.life.dead)) gesteEnCours.abandon()
 }

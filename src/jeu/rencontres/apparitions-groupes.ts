@@ -1,8 +1,11 @@
 // A group that stands on the map: held still until it is due, let loose, woken by a shot, or put away to make room.
 
 import { Vector3 } from 'three'
-import { bearing } from '../../creatures/monsters/senses'
+import { bearing, groundDistance } from '../../creatures/monsters/senses'
 import type { MonsterRecord } from '../../creatures/types'
+import { translate } from '../etat/langue'
+import { estLibre, tous } from '../recit/gens'
+import { shortName } from '../recit/gens-noms'
 import { distanceADada } from '../recit/presence'
 import type { Cultist, Jeu, Spawner, SpawnerStatus } from '../types'
 import { SPAWN, vu } from './apparitions-vue'
@@ -13,6 +16,10 @@ import { estCrane, SPAWN_DISTANCES } from './statut'
 export const PORTEE_DU_REVEIL = 60
 /** Metres that a group on another floor counts as farther. */
 const AUTRE_ETAGE = 30
+/** Metres within which a companion sees one who played dead get up. */
+const TEMOIN = 16
+/** Seconds after Dada has straightened up. */
+const SURSIS = 0.6
 
 type Membre = MonsterRecord | Cultist
 
@@ -79,8 +86,10 @@ function surgir(jeu: Jeu, m: MonsterRecord): void {
   m.brain.set('alert')
 }
 
-/** Those of the group who play dead get up. */
-export function ambush({ P }: Jeu, { mons }: Spawner): void {
+/** Those of the group who play dead get up, and whoever fights beside Dada calls out. */
+export function ambush(jeu: Jeu, { mons }: Spawner): void {
+  const { P } = jeu
+  let premier: MonsterRecord | null = null
   for (const m of mons) {
     if (!estMonstre(m) || !m.feint || m.gone) continue
     m.feint = false
@@ -88,6 +97,26 @@ export function ambush({ P }: Jeu, { mons }: Spawner): void {
     else if (!P.horde.rise(m)) continue
     m.brain.headFor(P.dada.root.position)
     m.brain.cause = 'embuscade'
+    premier ??= m
+  }
+  if (premier) avertir(jeu, premier)
+}
+
+function avertir(jeu: Jeu, { c }: MonsterRecord): void {
+  jeu.son.reconstitution('os', c.bones.hips.getWorldPosition(_ou))
+  const temoin = tous(jeu).find(
+    p =>
+      p.o.combat && p.o.behavior !== 'hostile' && estLibre(p) && groundDistance(p, c.root.position) < TEMOIN,
+  )
+  if (temoin) jeu.P.note(translate('{nom} : Ça bouge ! Recule !', { nom: shortName(temoin.o) }))
+}
+
+/** They don't strike a man who bends for what lies beside them. */
+export function epargner({ mons }: Spawner): void {
+  for (const m of mons) {
+    if (!estMonstre(m)) continue
+    m.brain.cool = Math.max(m.brain.cool, SURSIS)
+    m.grabT = Math.max(m.grabT, SURSIS)
   }
 }
 

@@ -2,11 +2,13 @@
 // in front of him; once all of it is finished the game remembers, and it never comes back.
 
 import type { MonsterRecord } from '../../creatures/types'
+import { seBaisse } from '../recit/gestes'
 import { distanceADada, sonEtage } from '../recit/presence'
 import type { Cultist, Jeu, Spawner, SpawnerStatus } from '../types'
 import {
   ambush,
   derange,
+  epargner,
   estMonstre,
   evincer,
   figer,
@@ -27,6 +29,8 @@ import { amollir } from './reconstitution'
 import { centreDuCoeur, DEFAULT_RADIUS, enterrer, estCrane, estSecte, SPAWN_DISTANCES } from './statut'
 
 const HORDE_PLEINE = 8
+/** From so many times as far one who plays dead gets up when Dada has bent for something, and has it in his hand. */
+const OCCASION = 1.6
 
 interface Candidat {
   s: Spawner
@@ -57,7 +61,10 @@ function suivre(jeu: Jeu, s: Spawner): void {
   }
   if (s.tenu) return
   const portee = Math.max(SPAWN_DISTANCES.ambush, SPAWN_DISTANCES.ambushK * (o.radius ?? DEFAULT_RADIUS))
-  if (s.woke || frole(jeu, s, portee)) ambush(jeu, s)
+  const baisse = o.behavior === 'embuscade' && seBaisse(jeu)
+  const pris = baisse && !jeu.gesteEnCours
+  if (s.woke || frole(jeu, s, pris ? OCCASION * portee : portee)) ambush(jeu, s)
+  if (baisse) epargner(s)
   if (mons.length && !s.left && !s.dead && mons.every(estFini)) enterrer(jeu, s)
 }
 

@@ -114,6 +114,46 @@ test.each([
   expect(reactor!.state).toBe(etat)
 })
 
+test('one who plays dead gets up four metres off as Dada takes something; a companion calls out', async () => {
+  const { jeu, horde, notes, vivre, poser } = await essaiRencontres([
+    { ...GROUPE, y: 10, behavior: 'embuscade' },
+    { type: 'npc', name: 'Deputy Jo Pierce', combat: 'oui', x: 20, y: 16 },
+  ])
+  vivre(2)
+  poser(20, 14)
+  const { reactor } = horde.list[0].shooter
+  const pendant = (name: string, gesteEnCours?: object) => {
+    Object.assign(jeu.P.moves, { act: { kind: 'geste', name } })
+    Object.assign(jeu, { gesteEnCours })
+    vivre(0.2)
+    return reactor!.state
+  }
+  expect(pendant('mx.open')).toBe('dead')
+  expect(pendant('mx.pickup', {})).toBe('dead')
+  expect(notes).toEqual([])
+  expect(pendant('mx.pickup')).toBe('rise')
+  expect(notes).toEqual(['Jo Pierce : Ça bouge ! Recule !'])
+})
+
+test.each(['zombie', 'créature'])(
+  'a %s that rises beside Dada strikes only once he has straightened up',
+  async kind => {
+    const { jeu, horde, vivre, poser } = await essaiRencontres([
+      { ...GROUPE, kind, y: 10, behavior: 'embuscade' },
+    ])
+    const coups = vi.spyOn(horde, 'onAttack')
+    const frappe = () => coups.mock.calls.length
+    vivre(2)
+    poser(20, 11.1)
+    Object.assign(jeu.P.moves, { act: { kind: 'geste' } })
+    vivre(10, frappe)
+    expect(frappe()).toBe(0)
+    Object.assign(jeu.P.moves, { act: null })
+    vivre(10, frappe)
+    expect(frappe()).toBe(1)
+  },
+)
+
 test('a tough one rises twice, and is then finished by the one whom the map names', async () => {
   const { jeu, horde, notes, vivre } = await essaiRencontres([
     { ...GROUPE, coriace: 2, acheve: 'Vozi' },
