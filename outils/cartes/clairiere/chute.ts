@@ -114,7 +114,7 @@ function carrefour(lieu: Chantier): void {
 
 /** The first trace: a cruiser with its lights on and nobody in it. */
 function voitureDeDale(lieu: Chantier): void {
-  lieu.pose('prop', { kind: 'voiture', variant: 0, x: 129.6, y: 107.4, rot: 338, traces: 12 })
+  lieu.pose('prop', { kind: 'voiture', variant: 0, x: 129.6, y: 107.4, rot: 318, traces: 12 })
   dire(
     lieu,
     "Dale's Cruiser",
@@ -166,10 +166,7 @@ function marais(lieu: Chantier): void {
     [135.4, 62.4, { variant: 1, rot: 325 }],
     [CABANE.x - 6.6, CABANE.y - 4.6, { variant: 3 }],
   ])
-  lieu.semer('prop', 'indice', [
-    [130, 58.7, { variant: 1, rot: 288 }],
-    [122.9, 37.2, { variant: 2, rot: 0 }],
-  ])
+  lieu.semer('prop', 'indice', [[130, 58.7, { variant: 1, rot: 288 }]])
   dire(
     lieu,
     'The Deer',
@@ -186,7 +183,10 @@ function marais(lieu: Chantier): void {
     'Dada : À seize ans, j’avais un père shérif.',
   )
   const { x, y } = CABANE
-  lieu.semer('prop', 'lanterne', [[x - 3.4, y + 1.6, { rot: 270 }]])
+  // the dog was tied to the lantern's post, and lay towards the path
+  const poteau = { x: x - 3.4, y: y + 1.6 }
+  lieu.pose('prop', { kind: 'lanterne', ...poteau, rot: 270 })
+  lieu.pose('prop', { kind: 'indice', variant: 2, ...poteau, rot: 166 })
   lieu.pose('item', { kind: 'soin', name: 'First Aid Kit', x: x - 2.8, y: y + 0.4 })
   lieu.pose('item', { kind: 'munitions', name: '9mm Ammo Box', qty: 4, x: x - 2.6, y: y - 1.4 })
   lieu.pose('item', {
@@ -200,15 +200,16 @@ function marais(lieu: Chantier): void {
   dire(
     lieu,
     'The Lead',
-    { x: 121.6, y: 39, w: 14 },
+    { id: 'tri-il1fiv', x: 121.6, y: 40, w: 14 },
     'Jo : La laisse du chien de Lionel. Le collier est encore bouclé.',
     'Dada : Un chien ne sort pas d’un collier bouclé.',
     'Jo : Pas entier.',
   )
+  // where one first looks down the furrow, to the rock
   dire(
     lieu,
     'The Glow',
-    { x: 92, y: 14, w: 24, rot: 100 },
+    { id: 'tri-nz9fc7', x: 72, y: 10.9, w: 24, rot: 55 },
     'Jo : Cette lueur… Ça ne fume pas comme un feu. Ça respire.',
   )
 }
@@ -224,9 +225,10 @@ function cratere(lieu: Chantier): void {
     'Jo : Reste sur le bord, Harlan. Les flaques bouillent, là-dessous.',
     'Jo : Là, de l’autre côté. Une petite lumière rouge.',
   )
-  const bord = { x: 36.4, y: 48.4 }
-  luire(lieu, bord, { color: '#ff3020', power: 1 })
+  // beyond the rock, but not behind it: one sees its lamp from the furrow, and comes there past the vapours
+  const bord = { x: 42.5, y: 49.5 }
   lieu.pose('item', {
+    id: 'ite-gzifju',
     kind: 'objet de quête',
     name: CAMESCOPE,
     ...bord,
@@ -238,35 +240,43 @@ function cratere(lieu: Chantier): void {
   dire(
     lieu,
     CASSETTE,
-    { kind: 'cinématique', ...bord, w: 5, d: 5, requis: CAMESCOPE },
+    { id: 'tri-7twc5m', kind: 'cinématique', ...bord, w: 5, d: 5, requis: CAMESCOPE },
     'Jo : Recule un peu. Là… Ce sont des masques ?',
     'Dada : Cinq hommes, et lui au milieu. Il marche. Il est vivant.',
     'Jo : Le chemin des bûcherons est plus court. On passe par la jetée, on appelle du monde.',
   )
 }
 
-/** The landing. Lionel lies where the lantern shows him, his keys beside his hand. */
+/**
+ * The landing. Lionel ran for his truck and lies beside it, before a lantern; his keys fell on the way. He gets up
+ * as Dada takes them, in the picture and out of reach; or before whoever walks up to him.
+ */
 function jetee(lieu: Chantier): void {
   lieu.semer('prop', 'lanterne', [
-    [80.4, 63.2, { rot: 140 }],
+    [78, 60, { rot: 140 }],
+    [82.3, 67.2, { rot: 220 }],
     [62.4, 52.2, { rot: 300 }],
     [51.8, 51.4, { rot: 300 }],
     [96.4, 82, { rot: 330 }],
   ])
+  luire(lieu, { x: 81.8, y: 66.8 }, { ...LANTERNE, power: 5 })
+  // Saved games know his id, and the key's.
   lieu.pose('monster', {
+    id: 'mon-w6747t',
     kind: 'zombie',
     name: 'Lionel',
     behavior: 'embuscade',
-    x: 81.6,
-    y: 66.2,
-    radius: 0.5,
+    x: 80.6,
+    y: 65.4,
+    radius: 12,
     coriace: 1,
   })
   lieu.pose('item', {
+    id: 'ite-cehdgi',
     kind: 'clé',
     name: CLE,
-    x: 82.6,
-    y: 65.8,
+    x: 76.6,
+    y: 61.1,
     texte:
       'Les clés du pick-up de Lionel Roy. La petite, en laiton, est celle du coffre à outils. Il attendra le jour.',
   })
@@ -307,16 +317,17 @@ function retour(lieu: Chantier): void {
     { x: 104, y: 94, w: 18, rot: 130, si: 'The Landing' },
     'Jo : Quelqu’un est debout dans les phares. C’est… Dale ? Dale !',
   )
+  const dale = { x: 126, y: 104.4 }
   lieu.pose('monster', {
+    id: 'mon-s8qnj4',
     kind: 'zombie',
     name: 'Trooper Dale',
     behavior: 'immobile',
-    si: RETOUR,
-    // before his headlights, clear of the hunters' sign
-    x: 124.6,
-    y: 102.6,
+    // there before anybody speaks of him: a dark shape between his headlights
+    si: 'The Landing',
+    ...dale,
     radius: 3,
-    rot: cap(124.6, 102.6, 116, 99),
+    rot: cap(dale.x, dale.y, 116, 99),
   })
   lieu.pose('monster', {
     kind: 'créature',
