@@ -18,6 +18,7 @@ const VARIANTS: Record<string, number> = {
   tapis: 3,
   lustre: 2,
   sang: 3,
+  creux: 2,
   casier: 2,
   cocon: 3,
   racines: 2,
@@ -51,7 +52,7 @@ test.each(PIECES)(
 test('a room that holds them all builds without a warning', () => {
   const warn = vi.spyOn(console, 'warn')
   furnished(4.8, ...PIECES)
-  expect([Object.keys(MODELS).length, warn.mock.calls]).toEqual([22, []])
+  expect([Object.keys(MODELS).length, warn.mock.calls]).toEqual([24, []])
 })
 
 test.each([

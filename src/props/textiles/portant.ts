@@ -48,6 +48,7 @@ function hang(b: FurnitureBuilder, cut: Cut, x: number, z: number, length: numbe
     p.y *= length
   })
   b.add(cloth.rotateY(Math.PI).translate(x, RAIL.y - 0.03, z), M.cloth(colour), { two: true, dark: 0.75 })
+  b.beam([x, RAIL.y, 0], [x, RAIL.y - 0.06, z], 0.01, M.iron()) // its hook
 }
 
 function widthAt(cut: Cut, down: number): number {
