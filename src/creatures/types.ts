@@ -757,6 +757,8 @@ export interface TalkState {
   /** The clip's time, and the gesture's weight. */
   t: number
   w: number
+  /** How far somebody who works near the ground has stood up. */
+  up: number
   /** The heading before the talk. */
   yaw0: number
   /** Chat among themselves, which a dialogue may interrupt. */

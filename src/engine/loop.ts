@@ -5,7 +5,7 @@ import type { Character } from '../characters/types'
 import { MONSTER_SENSES } from '../creatures/monsters/senses'
 import { trample } from '../effects/air/trample'
 import { updateCharacterWetness } from '../effects/water/wetness'
-import { ramp as ease } from '../shared/maths'
+import { angleDelta, damp, ramp as ease } from '../shared/maths'
 import { Refill } from '../shared/refill'
 import { maskLayers } from './render/see-through'
 import type { Engine, EngineState, Gait, Gun } from './types'
@@ -13,6 +13,8 @@ import type { Engine, EngineState, Gait, Gun } from './types'
 /** Draw progress at which the pistol's laser lights: as the pistol leaves the holster. */
 const PISTOL_LASER = 0.4
 const FIRST_PERSON = 0.3
+/** How quickly he turns to whoever talks with him. */
+const TURNS = 4
 const IN_SCOPE = 0.85
 /** Seconds after a shot in which his eyes stay on what he shot at, while the muzzle jumps. */
 const EYES_STAY = 0.45
@@ -80,7 +82,7 @@ export function playerFrame(engine: Engine, step: number): void {
 
 /** In its place while a text is read: the world stands still, and he ends what he was doing, stands and breathes. */
 export function talkFrame(engine: Engine, step: number): void {
-  const { state, vp, life, moves, controls, cameras } = engine
+  const { state, vp, life, moves, controls, cameras, laser } = engine
   if (life.dead || !state.dada || !state.rig) return
   state.gait = controls.moveDada(step, true)
   moves.update(step)
@@ -88,9 +90,20 @@ export function talkFrame(engine: Engine, step: number): void {
   cameras.leaveOutWalls()
   vp.camera.updateMatrixWorld()
   state.bystanders?.update(step)
+  if (state.mode === 'holster' && !moves.act) turnToSpeaker(engine, step)
   moveBody(engine, state.gait, step, 0)
   moveLights(engine, step)
+  laser.hide()
   lookThroughScope(engine)
+}
+
+function turnToSpeaker({ state }: Engine, step: number): void {
+  const { talk, dada, rig } = state
+  if (!talk) return
+  const { x, z } = dada!.root.position
+  _looked.setFromMatrixPosition(talk.root.matrixWorld)
+  rig!.yaw += angleDelta(rig!.yaw, Math.atan2(_looked.x - x, _looked.z - z)) * damp(TURNS, step)
+  dada!.root.rotation.y = rig!.yaw
 }
 
 function moveBody(engine: Engine, gait: Gait, step: number, turnRate: number | null): void {

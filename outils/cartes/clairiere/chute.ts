@@ -297,15 +297,27 @@ function jetee(lieu: Chantier): void {
     rot: 113,
     requis: CLE,
     texte: 'Dada : Je ne laisse pas les clés de Lionel dans la boue.',
-    redit: 'Dada : Les clés de Lionel, d’abord.',
+    redit: 'Dada : Les clés de Lionel, d’abord. Près des grumes, sous la lanterne.',
   })
+  const froid = [
+    'Jo : Il était froid, Harlan. J’ai vu sa gorge. Il était froid et il s’est levé.',
+    'Dada : Il m’a vendu mon premier chien.',
+  ]
   dire(
     lieu,
     'Lionel Down',
-    { x: 82, y: 66, w: 40, d: 40, apres: 'Lionel' },
-    'Jo : Il était froid, Harlan. J’ai vu sa gorge. Il était froid et il s’est levé.',
-    'Dada : Il m’a vendu mon premier chien.',
-    'Dada : À la jeep. Ne cours que si je cours.',
+    {
+      x: 82,
+      y: 66,
+      w: 40,
+      d: 40,
+      apres: 'Lionel',
+      variante: CLE,
+      texteVariante: pages(...froid, 'Dada : À la jeep. Ne cours que si je cours.'),
+    },
+    ...froid,
+    // Whoever shot first looks for them on the body.
+    'Dada : Ses clés sont tombées près des grumes, sous la lanterne. Et puis la jeep.',
   )
 }
 
@@ -314,7 +326,8 @@ function retour(lieu: Chantier): void {
   dire(
     lieu,
     RETOUR,
-    { x: 104, y: 94, w: 18, rot: 130, si: 'The Landing' },
+    // where no branch hides them any more
+    { id: 'tri-hck3nd', x: 110.4, y: 97.1, w: 18, rot: 113, si: 'The Landing' },
     'Jo : Quelqu’un est debout dans les phares. C’est… Dale ? Dale !',
   )
   const dale = { x: 126, y: 104.4 }

@@ -351,9 +351,11 @@ function fond(lieu: Chantier): void {
     lieu,
     'The Empty Post',
     {
-      ...rue(a + 3, b),
-      w: 12,
-      d: 9,
+      // From either side of the dome one is near enough to tell a chair. Saved games know the id.
+      id: 'tri-8mz8x9',
+      ...rue(a + 3, b + 0.8),
+      w: 9,
+      d: 8,
       rot: AXE_DU_CAMP,
       variante: 'The Sentry',
       texteVariante: pages(

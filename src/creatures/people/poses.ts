@@ -1,11 +1,11 @@
 // Puts one of the map's people where his routine has him, and poses him: a clip, and over it what he does and holds.
 import { Quaternion, Vector3 } from 'three'
 import { applyPose } from '../../characters/motion/anim'
-import { mixamoInfo, mixamoPose } from '../../characters/motion/mixamo'
+import { mixamoInfo } from '../../characters/motion/mixamo'
 import { angleDelta, clamp, ramp } from '../../shared/maths'
 import { type Bones, SIDES, rotateBoneByEuler as turn } from '../bones'
 import { bearing } from '../monsters/senses'
-import type { MapNpc, TalkState } from '../types'
+import type { MapNpc } from '../types'
 import { MACHETE_HOLD } from './belongings'
 import { NPC_RUN } from './chase'
 import { afterPose, readyPose } from './guns'
@@ -21,6 +21,9 @@ const LEAN_POSE = { tilt: 0.04, drop: 0.16, thigh: 0.6, shin: 0.25 }
 const LEAST_STEP = 0.2
 /** Height of the hips of who sits on the ground, tall or short. */
 const SEAT = 0.14
+
+/** Who works near the ground stands up for a talk, and stays up while the other speaks. */
+const LOW: readonly (string | null)[] = ['accroupi', 'penché']
 
 const _kept: Quaternion[] = []
 const _hips = new Vector3()
@@ -59,7 +62,11 @@ export function pose(people: People, npc: MapNpc, step: number): void {
   const speaking = talk?.w ?? 0
   npc.animT += step
   baseClip(bones, npc, kept)
-  if (talk && speaking > 0 && !npc.moving && kept !== 'assis' && kept !== 'allongé') talkPose(npc, talk)
+  if (talk && !npc.moving) {
+    if (LOW.includes(kept)) blendTo(npc, 'idle', npc.animT, talk.up, true)
+    if (talk.clip && kept !== 'assis' && kept !== 'allongé' && mixamoInfo(talk.clip))
+      blendTo(npc, talk.clip, talk.t, speaking)
+  }
   if (kept === 'allongé') lie(bones, npc)
   else if (kept === 'assis') sit(bones)
   else if (kept === 'attaché') tied(bones, npc)
@@ -87,19 +94,18 @@ function baseClip(bones: Bones, npc: MapNpc, kept: string | null): void {
   else applyPose(bones, 'idle', npc.animT)
 }
 
-/** The hips stay where they are. */
-function talkPose({ c }: MapNpc, { clip, t, w }: TalkState): void {
-  if (!clip || !mixamoInfo(clip)) return
+/** As far as `share`, from the pose that he has. The hips stay where they are, unless he `rises`. */
+function blendTo({ c }: MapNpc, clip: string, t: number, share: number, rises = false): void {
+  if (share <= 0) return
   const all = c.skeleton.bones
   for (let i = 0; i < all.length; i++) {
     _kept[i] ??= new Quaternion()
     _kept[i].copy(all[i].quaternion)
   }
   _hips.copy(c.bones.hips.position)
-  applyPose(c.bones, 'rest', 0)
-  mixamoPose(c.bones, clip, t)
-  for (let i = 0; i < all.length; i++) all[i].quaternion.slerp(_kept[i], 1 - ramp(w))
-  c.bones.hips.position.copy(_hips)
+  applyPose(c.bones, clip, t)
+  for (let i = 0; i < all.length; i++) all[i].quaternion.slerp(_kept[i], 1 - ramp(share))
+  c.bones.hips.position.lerp(_hips, rises ? 1 - ramp(share) : 1)
 }
 
 /** The folded arms open as he speaks. */

@@ -36,6 +36,7 @@ export function talk(
       to: null,
       t: 3 * npc.R(),
       w: 0,
+      up: 0,
       yaw0: npc.yaw,
       ambient,
       on: true,
@@ -75,6 +76,7 @@ export function listen(npc: MapNpc, step: number): void {
     state.until = 0
   }
   state.w = saturate(state.w + (state.on && state.speak ? step : -step) / TALK_BLEND.fade)
+  state.up = saturate(state.up + (state.on ? step : -step) / TALK_BLEND.fade)
 
   let heading = npc.yaw
   if (state.on && state.to) heading = bearing(npc, state.to)
@@ -82,7 +84,7 @@ export function listen(npc: MapNpc, step: number): void {
   if (pose === 'adossé') heading = state.yaw0 + clamp(angleDelta(state.yaw0, heading), -LEAN_TURN, LEAN_TURN)
   if (pose === 'allongé') heading = npc.yaw
   const left = turnTowards(npc, heading, TALK_BLEND.turn * step)
-  if (state.on || state.w > 0 || Math.abs(left) >= 0.03) return
+  if (state.on || state.w > 0 || state.up > 0 || Math.abs(left) >= 0.03) return
   npc.talk = null
   npc.wait = 1 + 2 * npc.R()
 }

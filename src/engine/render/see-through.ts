@@ -416,7 +416,8 @@ function thin(
   for (const each of [material].flat()) {
     if (!each || known.has(each) || !THINNED.has(each.type)) continue
     known.add(each)
-    if (!isOpaque(each)) continue
+    // An airlock's clear strips too: they would lie over the whole picture as milk.
+    if (!isOpaque(each) && !object.userData.loose) continue
     const kind = kindOf(object)
     if (kind !== 'whole') patchOcclusion(applyRetroSnapShared(each), uniforms, kind)
   }

@@ -148,6 +148,24 @@ test('somebody comes when his moment does, with his mark and one greeting, and c
   expect(jeu.P.civ.list[0].shooter.fireRay(new Vector3(50, 1.1, 50), new Vector3(0, 0, 1))).toBeNull()
 })
 
+test('who works near the ground stands up for a talk, and stays up while Dada answers', async () => {
+  const { p, gens, dada, vivre } = await devant({ pose: 'accroupi' })
+  const { bones } = p.c
+  const hauteur = (os: string) => bones[os].getWorldPosition(new Vector3()).y
+  const apres = (agir = () => {}) => {
+    agir()
+    vivre(1)
+    expect(hauteur('foot.L')).toBeGreaterThan(0)
+    return hauteur('head') > 1.3
+  }
+  expect([
+    apres(),
+    apres(() => gens.talk(p, null, dada, true)),
+    apres(() => gens.talk(p, null, dada, false)),
+    apres(() => gens.quiet(p)),
+  ]).toEqual([false, true, true, false])
+})
+
 test('companions leave their chat and come along once Dada is 7 m off', async () => {
   const { jeu, gens, dada, vivre } = await essaiGens(
     [49, 51].map(x => essaiItem(`${x}`, x, 48, { suit: 'oui' })),

@@ -71,14 +71,15 @@ export function buildMilitaryTent(variant = 0, withoutRopes = false): Group {
       [-hw, -hd, -door / 2, -hd], [door / 2, -hd, hw, -hd],
     ],
   })
-  // He walks through the pole in the doorway: it stops no camera.
-  for (const mesh of model.children) mesh.userData.ajoure = mesh.name === table.mât.name
+  // He walks through the pole in the doorway: it stops no camera, and stands before nobody.
+  for (const { name, userData } of model.children) userData.ajoure = userData.loose = name === table.mât.name
   return model
 }
 
 function materials() {
   return {
     ...riggingMaterials(),
+    mât: labMaterial('mat-de-tente', '#3d4033', 0.55, 0.35),
     toile: wallCanvas(),
     toit: tentCanvasMaterial('toile-toit', '#4f5638'),
     renfort: tentCanvasMaterial('toile-renfort', '#40462f'),

@@ -207,6 +207,7 @@ function instanceMesh(
   })
   instances.userData.ids = placements.map(({ id }) => id)
   instances.userData.ajoure = mesh.userData.ajoure
+  instances.userData.loose = mesh.userData.loose
   instances.computeBoundingSphere()
   const { depthMat, distanceMat } = [mesh.material].flat()[0].userData
   if (depthMat) instances.customDepthMaterial = depthMat
