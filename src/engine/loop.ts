@@ -22,6 +22,7 @@ const EYES_STAY = 0.45
 const _shoulder = new Vector3()
 const _laser = new Vector3()
 const _looked = new Vector3()
+const _speaker = new Vector3()
 const _here: Character[] = []
 const _hidden = new Refill<Object3D>()
 
@@ -101,8 +102,8 @@ function turnToSpeaker({ state }: Engine, step: number): void {
   const { talk, dada, rig } = state
   if (!talk) return
   const { x, z } = dada!.root.position
-  _looked.setFromMatrixPosition(talk.root.matrixWorld)
-  rig!.yaw += angleDelta(rig!.yaw, Math.atan2(_looked.x - x, _looked.z - z)) * damp(TURNS, step)
+  _speaker.setFromMatrixPosition(talk.root.matrixWorld)
+  rig!.yaw += angleDelta(rig!.yaw, Math.atan2(_speaker.x - x, _speaker.z - z)) * damp(TURNS, step)
   dada!.root.rotation.y = rig!.yaw
 }
 
