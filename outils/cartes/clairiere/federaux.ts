@@ -354,8 +354,8 @@ function fond(lieu: Chantier): void {
       // From either side of the dome one is near enough to tell a chair. Saved games know the id.
       id: 'tri-8mz8x9',
       ...rue(a + 3, b + 0.8),
-      w: 9,
-      d: 8,
+      w: 6.5,
+      d: 6.5,
       rot: AXE_DU_CAMP,
       variante: 'The Sentry',
       texteVariante: pages(
