@@ -213,6 +213,8 @@ export class AimRig {
   /** Where the pistol was last aimed to, in the world. */
   readonly gunPos = new Vector3()
   readonly gunQ = new Quaternion()
+  /** What he looks at while his gun points elsewhere. */
+  gaze: Vector3 | null = null
   /** By how much the last `hold` left each hand short. */
   miss: BySide<number> = { R: 0, L: 0 }
 
@@ -273,19 +275,19 @@ export class AimRig {
     return ramp(within(Math.hypot(x, z), AT_FEET.near) * within(y, AT_FEET.high))
   }
 
-  /** Turns the body: after the target, or at `rate` times its full speed. Answers where the aim lies then. */
+  /** Turns the body: after the target, or at `rate` times its full speed. Answers where his eyes look then. */
   turn(target: Vector3, step: number, rate?: number | null): { rel: number; elev: number } {
     const { root } = this.c
-    const dx = target.x - root.position.x
-    const dz = target.z - root.position.z
-    const heading = Math.atan2(dx, dz)
-    const rel = angleDelta(this.yaw, heading)
+    const { x, z } = root.position
+    const rel = angleDelta(this.yaw, Math.atan2(target.x - x, target.z - z))
     const excess = rel - clamp(rel, -TURN_FREE, TURN_FREE)
     const speed = rate == null ? clamp(8 * excess, -TURN_RATE, TURN_RATE) : rate * TURN_RATE
     this.yaw = angleDelta(0, this.yaw + step * speed)
     root.rotation.y = this.yaw
-    this.angles.rel = clamp(angleDelta(this.yaw, heading), -1.2, 1.2)
-    const height = target.y - root.position.y - this.shoulderY - SIGHT_TWO_HANDS.up
+    const eyes = this.gaze ?? target
+    const [dx, dz] = [eyes.x - x, eyes.z - z]
+    this.angles.rel = clamp(angleDelta(this.yaw, Math.atan2(dx, dz)), -1.2, 1.2)
+    const height = eyes.y - root.position.y - this.shoulderY - SIGHT_TWO_HANDS.up
     this.angles.elev = Math.atan2(height, Math.max(0.3, Math.hypot(dx, dz)))
     return this.angles
   }

@@ -25,7 +25,7 @@ export function publish(engine: Engine): void {
     get world() {
       return engine.world
     },
-    note: text => panels.showNote(text),
+    note: text => panels.addNote(text),
     get target() {
       return state.target
     },

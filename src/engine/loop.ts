@@ -7,13 +7,14 @@ import { trample } from '../effects/air/trample'
 import { updateCharacterWetness } from '../effects/water/wetness'
 import { angleDelta, damp, ramp as ease } from '../shared/maths'
 import { Refill } from '../shared/refill'
+import { lookAtSpeaker, lowerGun } from './gear/lowering'
 import { maskLayers } from './render/see-through'
 import type { Engine, EngineState, Gait, Gun } from './types'
 
 /** Draw progress at which the pistol's laser lights: as the pistol leaves the holster. */
 const PISTOL_LASER = 0.4
 const FIRST_PERSON = 0.3
-/** How quickly he turns to whoever talks with him. */
+/** How quickly he turns to whoever talks with him, or to what is spoken of. */
 const TURNS = 4
 const IN_SCOPE = 0.85
 /** Seconds after a shot in which his eyes stay on what he shot at, while the muzzle jumps. */
@@ -33,6 +34,7 @@ export function playerFrame(engine: Engine, step: number): void {
   if (!dada || !rig) return
   state.time += step
   state.frame++
+  state.reads = false
 
   // those around him, and what happened to him
   civ.update(step)
@@ -61,6 +63,7 @@ export function playerFrame(engine: Engine, step: number): void {
 
   // his gun and his body
   state.aim.copy(controls.aimPoint())
+  lowerGun(state, step)
   moveBody(engine, gait, step, controls.turnRate())
   if (!life.dead && arms.gunInHand()) cameras.chooseShoulder()
   civ.late(step)
@@ -85,24 +88,28 @@ export function playerFrame(engine: Engine, step: number): void {
 export function talkFrame(engine: Engine, step: number): void {
   const { state, vp, life, moves, controls, cameras, laser } = engine
   if (life.dead || !state.dada || !state.rig) return
+  state.reads = true
+  if (state.talk) moves.crouch = false
   state.gait = controls.moveDada(step, true)
   moves.update(step)
   cameras.updateCamera(step)
   cameras.leaveOutWalls()
   vp.camera.updateMatrixWorld()
   state.bystanders?.update(step)
-  if (state.mode === 'holster' && !moves.act) turnToSpeaker(engine, step)
+  if (state.mode !== 'aim' && !moves.act) turnToSpeaker(state, step)
+  lookAtSpeaker(engine, step)
+  lowerGun(state, step)
   moveBody(engine, state.gait, step, 0)
   moveLights(engine, step)
   laser.hide()
   lookThroughScope(engine)
 }
 
-function turnToSpeaker({ state }: Engine, step: number): void {
-  const { talk, dada, rig } = state
-  if (!talk) return
+function turnToSpeaker({ talk, shown, dada, rig }: EngineState, step: number): void {
+  if (talk) _speaker.setFromMatrixPosition(talk.root.matrixWorld)
+  else if (shown) _speaker.set(shown.x, 0, shown.z)
+  else return
   const { x, z } = dada!.root.position
-  _speaker.setFromMatrixPosition(talk.root.matrixWorld)
   rig!.yaw += angleDelta(rig!.yaw, Math.atan2(_speaker.x - x, _speaker.z - z)) * damp(TURNS, step)
   dada!.root.rotation.y = rig!.yaw
 }

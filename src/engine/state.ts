@@ -22,6 +22,7 @@ export function createState(): EngineState {
     forced: null,
     view: null,
     aim: new Vector3(0, 1.3, 7),
+    lowered: 0,
     bore: { origin: new Vector3(), dir: new Vector3(0, 0, 1), back: 0 },
     dot: null,
     camYaw: 0,

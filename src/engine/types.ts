@@ -627,6 +627,11 @@ export interface OcclusionUniforms {
   bodies: Vector3
 }
 
+/** `high`: metres above the ground or the floor, when it doesn't stand there. */
+export interface ShownThing extends PositionXZ {
+  high?: number
+}
+
 /** The one record that every part of the engine reads and writes. */
 export interface EngineState {
   dada: Character | null
@@ -649,9 +654,17 @@ export interface EngineState {
   forced: Vector3 | null
   /** A camera that scripts set. */
   view: { pos: Vector3; look: Vector3 } | null
+  /** A text is read. */
+  reads?: boolean
   /** Who talks with him; the camera shows both. */
   talk?: Character | null
+  /** What a text speaks of: the view turns there. */
+  shown?: ShownThing | null
+  /** Radians by which hands have turned the view so far. */
+  turned?: number
   aim: Vector3
+  /** How far his gun is lowered for a talk, 0 to 1. */
+  lowered: number
   /** Muzzle and barrel of the gun in hand; `back`: metres from there to his shoulder. */
   bore: { origin: Vector3; dir: Vector3; back: number }
   dot: CastHit | null
@@ -788,6 +801,7 @@ export interface WeaponHandling {
 /** Status line, notes, attack flash, retro look (`panels.ts`). */
 export interface Panels {
   showNote(text: string): void
+  addNote(text: string): void
   flashAttack(text?: string | null): void
   refreshStatus(): void
   setRetro(on: boolean): void

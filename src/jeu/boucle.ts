@@ -2,7 +2,8 @@
 
 import { isWeapon } from './etat/chapitres'
 import { hud } from './interface/hud'
-import { barrage, mist } from './recit/dangers'
+import { noterPassage } from './recit/cibles'
+import { barrage, mist, repousser } from './recit/dangers'
 import { allies, follow, greet, presence } from './recit/gens'
 import { exclam } from './recit/gens-marques'
 import { talkFrame } from './recit/gens-parole'
@@ -26,10 +27,20 @@ export function brancher(jeu: Jeu): void {
     const { open } = jeu.ui
     jeu.cine?.frame(step)
     if (!open) moteur(step, elapsed)
-    else if (open.kind === 'texte') talkFrame(jeu, step)
+    else if (open.kind === 'texte') {
+      talkFrame(jeu, step)
+      finirSonPas(jeu, step)
+    }
     jeu.update(step)
     exclam(jeu, step)
   }
+}
+
+/** A roll or a jump goes on while a text is read: he gets through no barrier, no shut door, and past no trigger. */
+function finirSonPas(jeu: Jeu, step: number): void {
+  if (jeu.cine || jeu.p.finale || !jeu.pret) return
+  jeu.battants.update(step)
+  if (!repousser(jeu)) noterPassage(jeu)
 }
 
 export function update(jeu: Jeu, step: number): void {
@@ -101,10 +112,13 @@ function compterCartouches(jeu: Jeu): void {
 function proposer(jeu: Jeu): void {
   const { act } = jeu.P.moves
   if (jeu.busy || act?.kind === 'geste') jeu.occupeT = jeu.p.temps
+  if (act) noterPassage(jeu)
   jeu.target = jeu.busy || act ? null : jeu.near()
   const prompt = jeu.target?.prompt ?? null
   // Over the gun nothing is said of what can't be done, unless he must run from it.
   const muet = prompt?.non && jeu.P.state.mode === 'aim' && !jeu.charged
   jeu.ui.prompt(muet ? null : prompt)
-  if (jeu.target?.auto) jeu.run(jeu.target)
+  if (!jeu.target?.auto) return
+  jeu.passe = null
+  jeu.run(jeu.target)
 }

@@ -44,6 +44,8 @@ declare module '../creatures/types' {
     /** There whatever its conditions say. */
     forced?: boolean
     escorte?: boolean
+    /** Play time before which he doesn't look for Dada again. */
+    vuT?: number
     /** An ally's target; seconds to his next look for one, and to his next shot. */
     foeC?: MonsterRecord | Cultist | null
     foeT?: number
@@ -379,6 +381,8 @@ export interface Spawner {
   surLaPage?: boolean
   /** Play time before which a slot that was in view isn't tried again. */
   vuT?: number
+  /** The same for a look whether those who play dead are to be seen. */
+  feintT?: number
   /** The direction in which the search for a hiding place starts. */
   cacheK?: number
 }
@@ -577,6 +581,8 @@ export interface Jeu {
   /** The engine's count when last seen. */
   shots: number
   target: InteractionTarget | null
+  /** A trigger that he has passed in a roll, in a jump or while another text was read. */
+  passe?: InteractionTarget | null
   cine: Cinematic | null
   passage: DoorDescription | null
   causeMort: string | null
@@ -679,7 +685,7 @@ export interface Jeu {
   people(): MapNpc[]
   who(name: string, max?: number): MapNpc | 'dada' | null
   /** Takes the French text. */
-  dire(text: string, options?: { qui?: string | null; avec?: MapNpc | null }): Promise<void>
+  dire(text: string, options?: { qui?: string | null; avec?: MapNpc | null; montre?: string }): Promise<void>
   parler(person: MapNpc): Promise<void>
   aDire(person: MapNpc): boolean
   scatter(fugitives: Fugitive[]): void

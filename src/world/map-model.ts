@@ -600,6 +600,11 @@ export const ITEM_TYPES: Readonly<Record<string, ItemTypeInfo>> = {
       nombre('d', 'Profondeur (m)', 0.5, 0.5),
       ROTATION,
       { key: 'texte', label: 'Texte affiché (jeu ; | : page suivante)', type: 'textarea' },
+      {
+        key: 'montre',
+        label: 'Ce dont parle le texte (« x,y » ou « x,y,hauteur en m ») : la vue s’y tourne',
+        type: 'text',
+      },
       { key: 'redit', label: 'Barrage : texte les fois suivantes', type: 'textarea' },
       { key: 'requis', label: "Objet requis (« Utiliser : … » ; barrage : qui l'a passe)", type: 'text' },
       {

@@ -137,6 +137,8 @@ export interface MapItem {
   apres?: string
   requis?: string
   texte?: string
+  /** "x,y" of what its text speaks of, or "x,y,height": the view turns there. */
+  montre?: string
   redit?: string
   avec?: string
   salut?: string

@@ -200,7 +200,7 @@ function marais(lieu: Chantier): void {
   dire(
     lieu,
     'The Lead',
-    { id: 'tri-il1fiv', x: 121.6, y: 40, w: 14 },
+    { id: 'tri-il1fiv', x: 121.6, y: 40, w: 14, montre: '124.1,38.1' },
     'Jo : La laisse du chien de Lionel. Le collier est encore bouclé.',
     'Dada : Un chien ne sort pas d’un collier bouclé.',
     'Jo : Pas entier.',
@@ -283,7 +283,7 @@ function jetee(lieu: Chantier): void {
   dire(
     lieu,
     'The Landing',
-    { x: 72.5, y: 61, w: 22, rot: 115, variante: CLE },
+    { x: 72.5, y: 61, w: 22, rot: 115, montre: '81.5,65.2', variante: CLE },
     'Jo : C’est le pick-up de Lionel. Et par terre… Oh, non.',
     'Dada : Il me faut ses clés. Surveille les arbres.',
   )
@@ -327,7 +327,7 @@ function retour(lieu: Chantier): void {
     lieu,
     RETOUR,
     // where no branch hides them any more
-    { id: 'tri-hck3nd', x: 110.4, y: 97.1, w: 18, rot: 113, si: 'The Landing' },
+    { id: 'tri-hck3nd', x: 110.4, y: 97.1, w: 18, rot: 113, montre: '126,104.4', si: 'The Landing' },
     'Jo : Quelqu’un est debout dans les phares. C’est… Dale ? Dale !',
   )
   const dale = { x: 126, y: 104.4 }

@@ -27,6 +27,7 @@ export function pullTrigger(engine: Engine): ShotResult | VolleyResult | null {
     !moves.suspended &&
     state.mode !== 'holster' &&
     state.draw >= 1 &&
+    !state.lowered &&
     state.want === state.weapon &&
     state.frame > 0
   if (!ready) return null
@@ -35,9 +36,9 @@ export function pullTrigger(engine: Engine): ShotResult | VolleyResult | null {
 
 /** It is on its way into his hands, or he works its action: a click now means the shot that comes then. */
 export function gettingReady({ state, life, moves }: Engine): boolean {
-  const { mode, draw, want, weapon, pumpT } = state
+  const { mode, draw, want, weapon, pumpT, lowered } = state
   if (life.dead || mode === 'holster') return false
-  return draw < 1 || want !== weapon || Number.isFinite(pumpT) || moves.suspended
+  return draw < 1 || lowered > 0 || want !== weapon || Number.isFinite(pumpT) || moves.suspended
 }
 
 export function firePistol(engine: Engine): ShotResult | null {

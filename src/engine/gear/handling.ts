@@ -4,6 +4,7 @@ import { handOn, invert } from '../../armes/aim'
 import type { LongPose } from '../../armes/types'
 import { ramp as ease, lerp } from '../../shared/maths'
 import type { Engine, GunFrame, HandFrame, LongGun, LongGunHands, Side } from '../types'
+import { gunAim } from './lowering'
 import { DRAW_TIMES, GRIP, gunFrame, REACH, SHOULDER_TIME } from './weapon-table'
 
 const ARM = ['upperarm', 'forearm', 'hand'] as const
@@ -56,7 +57,7 @@ function handlePistol(engine: Engine, step: number, kick: number, turnRate: numb
   const raised = ease((draw - grab) / (1 - grab))
   hangInHand(engine)
   keepArm(bones, 'R', _before)
-  if (inHand) rig!.apply(state.aim, step, kick, turnRate, { two: ease(state.two), stance: raised })
+  if (inHand) rig!.apply(gunAim(state), step, kick, turnRate, { two: ease(state.two), stance: raised })
   else {
     controls.turnDada(step, turnRate)
     dada!.root.updateMatrixWorld()
@@ -99,7 +100,7 @@ const _gripAt: HandFrame = { pos: new Vector3(), quat: new Quaternion() }
 
 function handleLongGun(engine: Engine, step: number, kick: number, turnRate: number | null): void {
   const { state, weapons, controls } = engine
-  const { weapon: key, draw, aim, pumpK, mode } = state
+  const { weapon: key, draw, pumpK, mode } = state
   const { anim, cycle, support } = weapons[key]
   const { grab, other } = anim ?? { grab: DRAW_TIMES.grab, other: 0.72 }
   state.sh = toward(state.sh, mode === 'aim' ? 1 : 0, step / SHOULDER_TIME)
@@ -114,7 +115,7 @@ function handleLongGun(engine: Engine, step: number, kick: number, turnRate: num
   const gun = state.guns[key] as LongGun
   const mount = state.mounts[key]
   const stance = (draw - grab) / (1 - grab)
-  const pose = rig.longPose(gun, aim, step, kick, turnRate, {
+  const pose = rig.longPose(gun, gunAim(state), step, kick, turnRate, {
     sh: ease(state.sh),
     stance: ease(stance),
     pump: pumpK,

@@ -35,8 +35,19 @@ export function onClick(id: string, action: () => void): void {
 }
 
 export class Panels implements PanelsApi {
+  /** What the story has said since the last picture. */
+  private readonly said: string[] = []
+
   constructor(private readonly engine: Engine) {
     onClick('retro', () => this.setRetro(!engine.state.retro))
+  }
+
+  /** For the story: of several notes in one picture, none takes another's place. */
+  addNote(text: string): void {
+    const { said } = this
+    if (!said.length) requestAnimationFrame(() => void said.splice(0))
+    if (!said.includes(text)) said.push(text)
+    this.showNote(said.join('\n'))
   }
 
   showNote(text: string): void {

@@ -7,7 +7,8 @@ import { UP } from '../../shared/space'
 import type { Cameras as Api, Engine, EngineState, ShoulderCamera, Sprung } from '../types'
 import { CameraWalls, SHOOTS } from './camera-walls'
 import { JUMP } from './moves'
-import { EDGE_PITCH, EXPLORE, POINTER_TURN, PointerHold, pointerRate, steers } from './pointer'
+import { EDGE_PITCH, EXPLORE, levelPointer, POINTER_TURN, PointerHold, pointerRate, steers } from './pointer'
+import { ShownView } from './shown-view'
 import { hold, pull } from './spring'
 import { TalkCamera } from './talk-camera'
 import { WALK_CYCLES } from './walking'
@@ -79,6 +80,7 @@ export class Cameras implements Api {
   private readonly behind: WallBehind
   private readonly pointer: PointerHold
   private readonly talk: TalkCamera
+  private readonly shown: ShownView
 
   constructor(private readonly engine: Engine) {
     this.walls = new CameraWalls(engine)
@@ -86,6 +88,7 @@ export class Cameras implements Api {
     this.aimCamera = engine.vp.camera.clone()
     this.pointer = new PointerHold(engine, this.aimCamera)
     this.talk = new TalkCamera(engine, this.walls)
+    this.shown = new ShownView(engine)
   }
 
   updateCamera(step: number): void {
@@ -101,6 +104,8 @@ export class Cameras implements Api {
       return
     }
     const exploring = state.mode === 'holster' && !life.dead
+    levelPointer(state, step)
+    this.shown.turn(step)
     this.turnCamera(exploring, step)
     const lens = this.frame(step)
     this.pitch(step)
@@ -114,6 +119,7 @@ export class Cameras implements Api {
     this.behind.drawBack(this.eyes, this.walls, cut, step)
     this.keepForAim()
     this.pointer.keep()
+    this.shown.comeCloser(camera, step)
     this.talk.update(step, this.eyes)
     this.lookThroughScope(step)
   }
@@ -161,7 +167,7 @@ export class Cameras implements Api {
     // While the orbit fades, his body follows it, and it the pointer.
     else if (orbits && steers(state)) explore.yaw += pointerRate(state) * POINTER_TURN.idle * step
     if (orbits) state.camYaw = explore.yaw
-    else if (mode === 'ready' && !captured) {
+    else if (mode === 'ready' && !captured && !state.lowered) {
       // After an aim to one side it sets out gently.
       const rate = 6 * Math.min(1, 0.1 + 2 * state.modeK)
       state.camYaw += angleDelta(state.camYaw, yaw) * damp(rate, step)

@@ -105,10 +105,11 @@ export class Controls implements Api {
 
   turnRate(): number | null {
     const { state } = this.engine
-    const { forced, view, mouse, mode, modeK, captured, explore, rig, camYaw } = state
+    const { forced, view, mouse, mode, modeK, captured, explore, rig, camYaw, lowered } = state
     if (forced || view || !mouse) return null
-    // After a hand that turns the view, out of the orbit, and to raise his gun: or he would look past his own shoulder.
-    const follows = explore.k > ORBITS || (mode === 'aim' ? modeK > RAISED : captured)
+    // After a hand that turns the view, out of the orbit, from a talk, and to raise his gun: or he would look past his own
+    // shoulder.
+    const follows = explore.k > ORBITS || (mode === 'aim' ? modeK > RAISED : captured || lowered > 0)
     if (follows) return (angleDelta(rig!.yaw, camYaw) * EXPLORE.turn) / POINTER_TURN.idle
     return mode === 'aim' ? null : pointerRate(state)
   }

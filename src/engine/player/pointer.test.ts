@@ -166,9 +166,9 @@ it('rests once the gun is lowered, also where a wall is too close to be aimed at
 it('lets nobody turn the view while somebody talks', () => {
   const talk = (seconds: number) => {
     const { camYaw, pitch } = state
-    state.talk = state.dada
+    state.reads = true
     for (let t = 0; t < seconds; t += STEP) engine.cameras.updateCamera(STEP)
-    state.talk = null
+    state.reads = false
     return Math.abs(camYaw - state.camYaw) + Math.abs(pitch - state.pitch)
   }
   controls().setMode('aim')

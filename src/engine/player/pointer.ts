@@ -38,6 +38,9 @@ const REACH = {
   aim: { x: 0.5, y: EDGE_PITCH.edge },
 }
 const WHOLE = { x: 1, y: 1 }
+/** Half pictures from the middle to which a drawn gun comes back as he goes, and how quickly. */
+const LEVEL = { idle: 1, walk: 0.3, run: 0 }
+const LEVEL_RATE = 1.5
 /** How quickly he looks at what he aimed at, once he lowers the gun. */
 const LOOK_THERE = 10
 /** Radians from there to the picture's side, about. */
@@ -63,8 +66,14 @@ export function movePointer(state: EngineState, right: number, up: number, past:
 const within = (at: number, from: number, reach: number) =>
   clamp(at, Math.min(from, -reach), Math.max(from, reach))
 
-/** Radians to the right and up, at once. */
+/** By a hand: radians to the right and up, at once. */
 export function turnView(state: EngineState, right: number, up: number): void {
+  state.turned = (state.turned ?? 0) + Math.abs(right) + Math.abs(up)
+  swingView(state, right, up)
+}
+
+/** The same by itself. */
+export function swingView(state: EngineState, right: number, up: number): void {
   const { explore, rig, mode } = state
   explore.yaw -= right
   state.camYaw -= right
@@ -77,8 +86,15 @@ export function turnView(state: EngineState, right: number, up: number): void {
 }
 
 /** A pad's stick or a finger holds the pointer, and to a side of the picture it turns the view. */
-export function steers({ mode, mouse, captured, forced, talk }: EngineState): boolean {
-  return mode === 'ready' && !!mouse && !captured && !forced && !talk
+export function steers({ mode, mouse, captured, forced, reads }: EngineState): boolean {
+  return mode === 'ready' && !!mouse && !captured && !forced && !reads
+}
+
+/** Nobody walks about with his gun at the ceiling. */
+export function levelPointer({ mode, captured, mouse, gait = 'idle' }: EngineState, step: number): void {
+  if (mode !== 'ready' || !captured || !mouse) return
+  const most = LEVEL[gait]
+  mouse.y += (clamp(mouse.y, -most, most) - mouse.y) * damp(LEVEL_RATE, step)
 }
 
 /** How fast a held pointer turns him to his left: a factor of what he turns standing. */
@@ -143,7 +159,7 @@ export class PointerHold {
     // He turns about himself: what is closer to him than to the camera moves less in the picture.
     const turns = far / Math.max(CLOSE, Math.hypot(x - stood.x, z - stood.z))
     const turn = aside * HALF_VIEW * turns * damp(LOOK_THERE, step)
-    turnView(this.engine.state, turn, 0)
+    swingView(this.engine.state, turn, 0)
     this.yaw -= turn
   }
 

@@ -7,12 +7,14 @@ import { occlusionUniforms } from './see-through'
 /** The camera hangs 3 m behind Dada, who stands at the origin and looks along +z. */
 function scene(
   place: [number, number, number],
-  more: { behavior?: string; talks?: boolean; fpK?: number } = {},
+  more: { behavior?: string; talks?: boolean; fpK?: number; lies?: boolean } = {},
 ) {
-  const root = new Group().add(new Mesh(undefined, new MeshBasicMaterial()))
+  const [hips, head] = [new Group(), new Group()]
+  head.position.y = more.lies ? 0.2 : 1.6
+  const root = new Group().add(new Mesh(undefined, new MeshBasicMaterial()), hips, head)
   root.position.set(...place)
   root.updateMatrixWorld()
-  const c = { root }
+  const c = { root, bones: { hips, head } }
   const camera = new PerspectiveCamera()
   camera.position.set(-0.42, 2.1, -3)
   const state = {
@@ -39,6 +41,7 @@ it.each<[string, boolean, Parameters<typeof scene>]>([
   ['on the next floor', false, [[-0.2, 3, -1.4]]],
   ['and talks with him', false, [[-0.2, 0, -1.4], { talks: true }]],
   ['and is no friend', false, [[-0.2, 0, -1.4], { behavior: 'hostile' }]],
+  ['where a dead man lies', false, [[-0.2, 0, -1.4], { lies: true }]],
   ['while the camera is in his eyes', false, [[-0.2, 0, -1.4], { fpK: 1 }]],
 ])('who stands %s leaves the picture: %s', (_where, leaves, [place, more]) => {
   const { root, hidden } = scene(place, more)

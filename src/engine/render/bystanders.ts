@@ -8,16 +8,17 @@ import { WholeBody } from './see-through'
 import { BODIES } from './see-through-cut'
 
 /**
- * Metres: half of what somebody takes up, and of what is to be seen of Dada; how high people are, and Dada's hips; what
+ * Metres: half of what somebody takes up, and of what is to be seen of Dada; from a head's bone to its top; Dada's hips; what
  * lies behind somebody so near to Dada that both are seen; and round the lens, where one alone fills the picture.
  */
-const SIZE = { body: 0.3, him: 0.2, high: 1.85, hips: 0.9, beside: 0.5, lens: 0.75 }
+const SIZE = { body: 0.3, him: 0.2, above: 0.25, hips: 0.9, beside: 0.5, lens: 0.75 }
 /** Seconds in which they go and come back, and between two looks for what they have taken in hand. */
 const FADE = 0.25
 const EVERY = 1
 
 const _at = new Vector3()
 const _other = new Vector3()
+const _head = new Vector3()
 
 interface Bystander {
   body: WholeBody
@@ -42,12 +43,13 @@ export class Bystanders implements Api {
     const search = this.since > EVERY
     if (search) this.since = 0
     this.chest.value.copy(this.uniforms.uOccB.value).w = 0
-    for (const { c, o, gone } of state.people?.list ?? []) {
+    for (const npc of state.people?.list ?? []) {
+      const { c, o, gone } = npc
       if (gone || o.behavior === 'hostile') continue
       let one = this.known.get(c)
       if (!one) {
         const own = { ...this.uniforms, uOccB: this.chest, bodies: this.uniforms.bodies.clone() }
-        this.known.set(c, (one = { body: new WholeBody(c.root, own), gone: 0 }))
+        this.known.set(c, (one = { body: new WholeBody(() => [c.root, npc.gun], own), gone: 0 }))
       } else if (search) one.body.search()
       one.gone = saturate(one.gone + (this.isBefore(c) ? step : -step) / FADE)
       one.body.fade(one.gone, this.uniforms.bodies.y * BODIES.near)
@@ -66,14 +68,16 @@ export class Bystanders implements Api {
 
   private covers(c: Character, other: Character): boolean {
     const eye = this.engine.vp.camera.position
-    const { x, y, z } = _at.setFromMatrixPosition(c.root.matrixWorld)
+    const feet = _at.setFromMatrixPosition(c.root.matrixWorld).y
+    const { x, z } = _at.setFromMatrixPosition(c.bones.hips.matrixWorld)
+    const top = _head.setFromMatrixPosition(c.bones.head.matrixWorld).y + SIZE.above
     const him = _other.setFromMatrixPosition(other.root.matrixWorld)
     const [wayX, wayZ] = [him.x - eye.x, him.z - eye.z]
     const far = Math.hypot(wayX, wayZ)
     const at = ((x - eye.x) * wayX + (z - eye.z) * wayZ) / far
     if (at < 0 || at > far - SIZE.beside) return false
     const aside = Math.abs((x - eye.x) * wayZ - (z - eye.z) * wayX) / far
-    const within = (height: number) => height > y && height < y + SIZE.high
+    const within = (height: number) => height > feet && height < top
     if (Math.hypot(at, aside) < SIZE.lens) return within(eye.y - SIZE.lens / 2)
     const share = at / far
     return aside < SIZE.body + SIZE.him * share && within(lerp(eye.y, him.y + SIZE.hips, share))

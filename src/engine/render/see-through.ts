@@ -246,20 +246,23 @@ export class WholeBody {
   private readonly clear = new Set<Object3D>()
 
   constructor(
-    private readonly root: Object3D,
+    private readonly parts: () => (Object3D | null | undefined)[],
     private readonly uniforms: OcclusionUniforms,
   ) {
-    root.userData.whole = true
     this.search()
   }
 
   /** For what he has taken since. */
   search(): void {
-    this.root.traverse(object => {
-      thin(object, this.uniforms, this.known, () => 'bodies')
-      const { material } = object as Mesh | Sprite
-      if (material && ![material].flat().every(isOpaque)) this.clear.add(object)
-    })
+    for (const part of this.parts()) {
+      if (!part) continue
+      part.userData.whole = true
+      part.traverse(object => {
+        thin(object, this.uniforms, this.known, () => 'bodies')
+        const { material } = object as Mesh | Sprite
+        if (material && ![material].flat().every(isOpaque)) this.clear.add(object)
+      })
+    }
   }
 
   /** `share` of him goes; `near`: while none does, what lies so many metres round the lens. */
@@ -282,7 +285,7 @@ export function hideAtLens(
   fromEyes: () => boolean | null,
   tell: (hidden: boolean) => void = () => {},
 ): void {
-  const body = new WholeBody(him, { ...occlusionUniforms(), uOccA })
+  const body = new WholeBody(() => [him], { ...occlusionUniforms(), uOccA })
   const bones: Object3D[] = []
   him.traverse(object => {
     if ((object as Bone).isBone) bones.push(object)

@@ -27,7 +27,7 @@ export function near(jeu: Jeu): InteractionTarget | null {
   if (charged && distanceADada(jeu, charged.x, charged.z) >= C4_TUNING.safe && hasItem(p, DETONATEUR)) {
     return { detonate: true, prompt: utiliser(DETONATEUR) }
   }
-  const boite = declencheurIci(jeu)
+  const boite = declencheurPasse(jeu) ?? declencheurIci(jeu)
   if (boite && !attendSonTour(boite.trigger!)) return boite
 
   const item = objetProche(jeu)
@@ -113,6 +113,17 @@ function declencheurIci(jeu: Jeu): InteractionTarget | null {
     }
   }
   return garde
+}
+
+/** A roll or a jump carries him through one that fires by itself: it does so once he is free. */
+export function noterPassage(jeu: Jeu): void {
+  const ici = declencheurIci(jeu)
+  if (ici?.auto && ici.trigger !== jeu.target?.trigger) jeu.passe = ici
+}
+
+function declencheurPasse(jeu: Jeu): InteractionTarget | null {
+  const trigger = jeu.passe?.trigger
+  return trigger && !aEuLieu(jeu, trigger) && jeu.here(trigger) ? jeu.passe! : null
 }
 
 function aPortee(jeu: Jeu, trigger: MapItem): boolean {

@@ -29,8 +29,17 @@ export function mist(jeu: Jeu, step: number): void {
   }
 }
 
-/** True when one pushed him back on this frame. */
+/** True when one pushed him back on this frame, and says so. */
 export function barrage(jeu: Jeu): boolean {
+  const trigger = repousser(jeu)
+  if (!trigger) return false
+  jeu.ui.prompt(null)
+  jeu.run({ trigger })
+  return true
+}
+
+/** Puts him out of the barrier in which he stands, and answers which. */
+export function repousser(jeu: Jeu): MapItem | undefined {
   const { dada, world, state } = jeu.P
   const { position } = dada.root
   const trigger = barriereEn(jeu, position)
@@ -38,15 +47,13 @@ export function barrage(jeu: Jeu): boolean {
     jeu.free ??= { x: 0, z: 0 }
     jeu.free.x = position.x
     jeu.free.z = position.z
-    return false
+    return
   }
   if (!jeu.free || barriereEn(jeu, jeu.free)) jeu.free = pushOutOfBox(trigger, position)
   const { x, z } = jeu.free
   position.set(x, world.ground(x, z), z)
   state.vel.set(0, 0, 0)
-  jeu.ui.prompt(null)
-  jeu.run({ trigger })
-  return true
+  return trigger
 }
 
 function barriereEn(jeu: Jeu, { x, z }: PositionXZ): MapItem | undefined {

@@ -3,6 +3,7 @@
 import { rotateBoneByEuler } from '../../creatures/bones'
 import { stillPose } from '../../creatures/people'
 import type { PositionXZ } from '../../creatures/types'
+import type { ShownThing } from '../../engine/types'
 import { angleDelta, ramp, saturate } from '../../shared/maths'
 import { translate } from '../etat/langue'
 import { hasItem, saveCurrentGame } from '../etat/partie'
@@ -82,7 +83,7 @@ export function avantLeTexte(jeu: Jeu, deed: () => void): () => void {
 export async function dire(
   jeu: Jeu,
   text: string,
-  { qui = null, avec = null }: Parameters<Jeu['dire']>[1] = {},
+  { qui = null, avec = null, montre = '' }: Parameters<Jeu['dire']>[1] = {},
 ): Promise<void> {
   const { state } = jeu.P
   const { people: gens } = state
@@ -95,12 +96,13 @@ export async function dire(
     if (orateur && orateur !== 'dada') {
       presents.add(orateur)
       // Whoever speaks up on the way speaks of what lies ahead: from behind, he doesn't draw the view away from it.
-      state.talk = avec || enVue(jeu, orateur) ? orateur.c : null
+      state.talk = avec || (!montre && enVue(jeu, orateur)) ? orateur.c : null
     }
     for (const p of presents) gens?.talk(p, null, root.position, p === orateur)
   }
   if (avec) gens?.talk(avec, null, root.position, false)
   state.talk = avec?.c
+  state.shown = choseMontree(montre)
   jeu.head = head
   try {
     await jeu.ui.texte(translate(text), { qui, onPage })
@@ -109,6 +111,7 @@ export async function dire(
     bones.head.quaternion.copy(head.avant)
     jeu.head = null
     state.talk = null
+    state.shown = null
   }
 }
 
@@ -136,6 +139,12 @@ export function talkFrame({ P, head }: Jeu, step: number): void {
     s * 0.035 * Math.sin(3.1 * t + 2),
   )
   root.updateMatrixWorld()
+}
+
+/** "x,y", or "x,y,metres above the ground". */
+function choseMontree(montre: string): ShownThing | null {
+  const [x, z, high] = montre.split(',').map(Number.parseFloat)
+  return Number.isFinite(x) && Number.isFinite(z) ? { x, z, high } : null
 }
 
 /** "x,y" of the map between ";" or ">"; what is no point is left out. */

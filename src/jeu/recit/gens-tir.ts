@@ -44,9 +44,9 @@ export function allyFire(jeu: Jeu, step: number): void {
     if (p.foeT <= 0) {
       p.foeT = GUET.every
       p.foeC = choisir(jeu, p)
+      conseiller(jeu, p)
     }
     armerLaMain(p)
-    conseiller(jeu, p)
     const cible = p.foeC && menace(jeu, p.foeC) ? p.foeC : null
     faireFace(jeu, p, cible)
     if (cible) viser(jeu, p, cible, step)
@@ -54,12 +54,11 @@ export function allyFire(jeu: Jeu, step: number): void {
   }
 }
 
-/** The first time that something gets up again, whoever fights beside Dada says what ends it. */
+/** The first time that something gets up again, whoever fights beside Dada and sees it says what ends it. */
 function conseiller({ P, p: { faits } }: Jeu, p: MapNpc): void {
   if (faits[CONSEIL]) return
   const releve = P.horde.list.some(
-    ({ c, heal, recon }) =>
-      (heal || recon?.etat === 'releve') && groundDistance(p, c.root.position) < ALLY_GUN.range,
+    m => (m.heal || m.recon?.etat === 'releve') && estTemoin(P, p, m, ALLY_GUN.range),
   )
   if (!releve) return
   faits[CONSEIL] = true
@@ -87,6 +86,13 @@ export function muzzle({ W }: Jeu, position: Vector3): void {
   sprite.position.copy(position)
   passingThings(W).add(sprite)
   setTimeout(() => sprite.removeFromParent(), ALLY_GUN.flash * 1000)
+}
+
+/** He has it before his eyes. */
+export function estTemoin({ world }: Jeu['P'], p: MapNpc, m: MonsterRecord, portee: number): boolean {
+  if (groundDistance(p, m.c.root.position) >= portee) return false
+  _tete.setFromMatrixPosition(p.c.bones.head.matrixWorld)
+  return world.voit(_tete, poitrine(m, _cible))
 }
 
 function choisir(jeu: Jeu, p: MapNpc): Ennemi | null {

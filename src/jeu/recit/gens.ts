@@ -1,4 +1,5 @@
 // The map's people as the story sees them: who is there on this visit, who follows Dada, who runs off, who hails him.
+import { Vector3 } from 'three'
 import { isLazy } from '../../creatures/civilians'
 import { groundDistance } from '../../creatures/monsters/senses'
 import { stillPose } from '../../creatures/people'
@@ -11,7 +12,12 @@ import { INTERACTION_RADII } from './mesures'
 /** Companions come along once Dada is so many metres from where they stood. */
 const DEPART = 7
 const ATTENTE_MS = 300
+/** Seconds between two looks whether Dada is to be seen: rays through a whole house are dear. */
+const GUET = 0.3
 const PERSONNE: readonly MapNpc[] = []
+
+const _yeux = new Vector3()
+const _lui = new Vector3()
 
 /** Everybody of the map, once all are built. */
 export function tous({ P }: Jeu): readonly MapNpc[] {
@@ -81,7 +87,7 @@ export function allies({ P }: Jeu): void {
   }
 }
 
-/** Who has something to say calls out once when Dada comes near. */
+/** Who has something to say calls out once when he sees Dada come near. */
 export function greet(jeu: Jeu): void {
   const { P } = jeu
   const { position } = P.dada.root
@@ -89,11 +95,19 @@ export function greet(jeu: Jeu): void {
   for (const p of tous(jeu)) {
     if (jeu.salues.has(p) || groundDistance(p, position) > INTERACTION_RADII.greet) continue
     if (!abordable(jeu, p) || stillPose(p) === 'attaché' || !jeu.aDire(p)) continue
+    if (jeu.p.temps < (p.vuT ?? 0)) continue
+    p.vuT = jeu.p.temps + GUET
+    if (!voitDada(jeu, p)) continue
     jeu.salues.add(p)
     if (!P.state.people?.greet(p, position)) continue
     const salut = translate(p.o.salut) || translate('Shérif !')
     P.note(translate('{nom} : {salut}', { nom: shortName(p.o), salut }))
   }
+}
+
+function voitDada({ P }: Jeu, { c }: MapNpc): boolean {
+  _yeux.setFromMatrixPosition(c.bones.head.matrixWorld)
+  return P.world.voit(_yeux, _lui.setFromMatrixPosition(P.dada.bones.head.matrixWorld))
 }
 
 /** They run off along their routes, and are never seen on this map again. */

@@ -16,7 +16,7 @@ export async function declencheur(jeu: Jeu, trigger: MapItem): Promise<void> {
     case 'barrage':
       return barrer(jeu, trigger)
     case 'changement de carte':
-      if (trigger.texte) await jeu.dire(trigger.texte)
+      await dit(jeu, trigger, trigger.texte)
       return partir(jeu, trigger, trigger.to || /->\s*([\w-]+)/.exec(trigger.description ?? '')?.[1])
     default:
       return raconter(jeu, trigger)
@@ -42,7 +42,7 @@ async function barrer(jeu: Jeu, trigger: MapItem): Promise<void> {
   const texte = (aEuLieu(jeu, trigger) && trigger.redit) || trigger.texte
   jeu.p.faits[fait(jeu, trigger.id)] = true
   saveCurrentGame(jeu.p)
-  if (texte) await jeu.dire(texte)
+  await dit(jeu, trigger, texte)
 }
 
 async function raconter(jeu: Jeu, trigger: MapItem): Promise<void> {
@@ -59,7 +59,7 @@ async function raconter(jeu: Jeu, trigger: MapItem): Promise<void> {
     saveCurrentGame(jeu.p)
   })
   try {
-    if (texte) await jeu.dire(texte)
+    await dit(jeu, trigger, texte)
   } finally {
     montrer()
     if (fugitives.length) jeu.scatter(fugitives)
@@ -68,6 +68,11 @@ async function raconter(jeu: Jeu, trigger: MapItem): Promise<void> {
   faits[fait(jeu, id)] = true
   await partir(jeu, trigger, to)
   if (jeu.pret) delete faits[fait(jeu, id)]
+}
+
+/** And shows what it speaks of. */
+async function dit(jeu: Jeu, { montre }: MapItem, texte?: string): Promise<void> {
+  if (texte) await jeu.dire(texte, { montre })
 }
 
 async function partir(jeu: Jeu, { fin }: MapItem, vers?: string | null): Promise<void> {

@@ -1,14 +1,15 @@
 // A group that stands on the map: held still until it is due, let loose, woken by a shot, or put away to make room.
 
 import { Vector3 } from 'three'
-import { bearing, groundDistance } from '../../creatures/monsters/senses'
+import { bearing } from '../../creatures/monsters/senses'
 import type { MonsterRecord } from '../../creatures/types'
 import { translate } from '../etat/langue'
 import { estLibre, tous } from '../recit/gens'
 import { shortName } from '../recit/gens-noms'
+import { estTemoin } from '../recit/gens-tir'
 import { distanceADada } from '../recit/presence'
 import type { Cultist, Jeu, Spawner, SpawnerStatus } from '../types'
-import { SPAWN, vu } from './apparitions-vue'
+import { degage, SPAWN, vu } from './apparitions-vue'
 import { ramper } from './reconstitution'
 import { estCrane, SPAWN_DISTANCES } from './statut'
 
@@ -37,10 +38,12 @@ export const finiPourDeBon = (m: MonsterRecord) =>
 
 /** Without rays: whether it may show. */
 function visible(jeu: Jeu, m: MonsterRecord): boolean {
-  const { root, bones } = m.c
-  if (!aTerre(m)) return vu(jeu, root.position, false, false)
-  return vu(jeu, bones.hips.getWorldPosition(_ou).setY(root.position.y), true, false)
+  return aTerre(m) ? vu(jeu, gisant(m), true, false) : vu(jeu, m.c.root.position, false, false)
 }
+
+/** The ground under one who lies. Good until the next call. */
+const gisant = ({ c: { root, bones } }: MonsterRecord) =>
+  _ou.setFromMatrixPosition(bones.hips.matrixWorld).setY(root.position.y)
 
 export function retirer({ P }: Jeu, m: MonsterRecord): void {
   P.horde.retire(m)
@@ -102,11 +105,10 @@ export function ambush(jeu: Jeu, { mons }: Spawner): void {
   if (premier) avertir(jeu, premier)
 }
 
-function avertir(jeu: Jeu, { c }: MonsterRecord): void {
-  jeu.son.reconstitution('os', c.bones.hips.getWorldPosition(_ou))
+function avertir(jeu: Jeu, m: MonsterRecord): void {
+  jeu.son.reconstitution('os', m.c.bones.hips.getWorldPosition(_ou))
   const temoin = tous(jeu).find(
-    p =>
-      p.o.combat && p.o.behavior !== 'hostile' && estLibre(p) && groundDistance(p, c.root.position) < TEMOIN,
+    p => p.o.combat && p.o.behavior !== 'hostile' && estLibre(p) && estTemoin(jeu.P, p, m, TEMOIN),
   )
   if (temoin) jeu.P.note(translate('{nom} : Ça bouge ! Recule !', { nom: shortName(temoin.o) }))
 }
@@ -130,11 +132,16 @@ export function wakeSpawners(jeu: Jeu, position: Vector3): void {
   }
 }
 
-/** Dada has come near one who plays dead. */
-export function frole(jeu: Jeu, { mons }: Spawner, portee: number): boolean {
-  for (const m of mons) {
+/** Dada has come near one who plays dead, and no wall hides it from the player. */
+export function frole(jeu: Jeu, s: Spawner, portee: number): boolean {
+  const { temps } = jeu.p
+  if (temps < (s.feintT ?? 0)) return false
+  for (const m of s.mons) {
     if (!estMonstre(m) || !m.feint || m.gone) continue
-    if (distanceADada(jeu, m.c.root.position.x, m.c.root.position.z) < portee) return true
+    const { x, z } = m.c.root.position
+    if (distanceADada(jeu, x, z) >= portee) continue
+    if (degage(jeu, gisant(m), true)) return true
+    s.feintT = temps + SPAWN.revoir
   }
   return false
 }

@@ -128,7 +128,14 @@ export function vu(jeu: Jeu, p: Vector3, couche = false, rayons = true): boolean
   const silhouette = couche ? SILHOUETTES.couche : SILHOUETTES.debout
   _sphere.set(p, silhouette.rayon).center.y += silhouette.haut
   if (!_champ.intersectsSphere(_sphere) || _sphere.distanceToPoint(oeil) > porteeDeBrume(jeu)) return false
-  if (!rayons) return true
+  return !rayons || degage(jeu, p, couche)
+}
+
+/** Whether no wall hides a body at `p`, be it beside the picture. */
+export function degage({ P }: Jeu, p: Vector3, couche = false): boolean {
+  const { vp, world } = P
+  const oeil = world.W.lookout ?? vp.camera.position
+  const silhouette = couche ? SILHOUETTES.couche : SILHOUETTES.debout
   const { x, z } = _fond.subVectors(p, oeil).setY(0).normalize()
   return silhouette.points.some(([cote, fond, haut]) =>
     world.voit(oeil, _point.set(p.x - z * cote + x * fond, p.y + haut, p.z + x * cote + z * fond), 0.1),
