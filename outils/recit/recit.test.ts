@@ -75,6 +75,8 @@ describe('on a small map', () => {
     [['door', { x: 4, y: 4, to: 'int-nowhere' }], "n'existe pas"],
     [['trigger', { x: 4, y: 4, fin: 3 }], 'il lui faut ce chapitre'],
     [['trigger', { x: 4, y: 4, variante: 'Hat' }], '« Hat » : 0 sens'],
+    [['trigger', { x: 4, y: 4, montre: '12.5' }], "n'est pas un point"],
+    [['trigger', { x: 4, y: 4, montre: '12,90' }], 'trop loin'],
     [['trigger', { x: 4, y: 4, variante: 'Key', name: 'Key' }], '« Key » : 2 sens'],
   ] as [[string, Partial<MapItem>], string][])('the proof-reader finds %j', (item, faute) => {
     const map = champ(cle(9), item)

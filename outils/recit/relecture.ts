@@ -11,6 +11,9 @@ const JAMAIS = '—'
 const COMPTES = ['Deputy Jo Pierce', 'Kevin Dawson']
 const DORMEURS = ['surgit', 'embuscade', 'dort']
 const MONSTRES_VIVANTS = 8
+/** "x,y", or "x,y,height", and the metres from a trigger within which something can be shown. */
+const MONTRE = /^-?[\d.]+,-?[\d.]+(,-?[\d.]+)?$/
+const EN_VUE = 80
 const DU_RECIT = ['item', 'npc', 'monster', 'trigger']
 /** Kinds that Dada counts or wears: no name of theirs is among what he carries. */
 const HORS_DU_SAC = ['arme', 'munitions', 'soin']
@@ -129,12 +132,17 @@ function* portes(item: MapItem, { map, cartes }: Lecture): Iterable<string> {
 
 function* declencheurs(item: MapItem, { map, cartes, objets }: Lecture): Iterable<string> {
   if (item.type !== 'trigger') return
-  const { kind, fin, chapitre, requis, name, variante } = item
+  const { kind, fin, chapitre, requis, name, variante, montre } = item
   const vers = destinationDe(item)
   if (vers && !cartes.has(vers)) yield `mène à « ${vers} », qui n'existe pas`
   if (fin && chapitre !== String(fin)) yield `finit le chapitre ${fin} : il lui faut ce chapitre`
   if (kind === 'compte à rebours' && !requis) yield 'un compte à rebours sans objet requis ne part jamais'
   if (kind === 'sauvegarde' && !name) yield 'une radio donne son nom à la sauvegarde'
+  if (montre) {
+    const [x, y] = montre.split(',').map(Number)
+    if (!MONTRE.test(montre)) yield `montre « ${montre} », qui n'est pas un point`
+    else if (Math.hypot(x - item.x, y - item.y) > EN_VUE) yield 'montre ce qui est trop loin'
+  }
   if (typeof variante !== 'string') return
   const sens = [
     nommes(map, 'monster', variante).length > 0,

@@ -36,7 +36,7 @@ const ITEM_NUMBERS: Readonly<Record<string, readonly [number, number]>> = {
 
 const ITEM_TEXTS = (
   'name description kind floor roof condition interior etat floorMat light sens key dir toFloor color ' +
-  'contenant behavior role tenue pose perso arme to si apres requis texte redit avec salut donne fuite chapitre ' +
+  'contenant behavior role tenue pose perso arme to si apres requis texte montre redit avec salut donne fuite chapitre ' +
   'acheve texteVariante'
 ).split(' ')
 const MAP_NUMBERS = ['waterLevel', 'meteoForce', 'vent', 'ventDir', 'cell']

@@ -9,6 +9,7 @@ import { createState } from '../state'
 import type { Engine, Shootable } from '../types'
 import { buckshotDirections } from './firing'
 import { BulletHoles, LongGun, Pistol, ShellCasings } from './gunfx'
+import { lowerGun } from './lowering'
 import { GRIP, gunFrame, SUPPORT, WEAPONS, WeaponHandling } from './weapons'
 
 const STEP = 1 / 60
@@ -169,6 +170,42 @@ describe('shots', () => {
     expect(kick('rifle', false, 0.072)).toBeCloseTo(1)
     expect(kick('pistol', true, 0.052)).toBeCloseTo(1.7)
     expect(kick('pistol', false, 0.121)).toBe(0)
+  })
+})
+
+describe('while a text is read', () => {
+  it.each(['pistol', 'shotgun'])('the %s points at the ground, he looks on, and no shot goes off', key => {
+    const { state, arms, take, frames, dada } = armed()
+    take(key)
+    const look = () =>
+      new Vector3(0, 0, 1).applyQuaternion(dada.bones.head.getWorldQuaternion(new Quaternion()))
+    const before = look()
+    const points = () => state.guns[key].axis(new Vector3()).y
+    const through = (seconds: number) => frames(seconds, () => lowerGun(state, STEP))
+    state.reads = true
+    through(1)
+    expect(points()).toBeLessThan(-0.5)
+    expect(look().angleTo(before)).toBeLessThan(0.35)
+    expect(arms.pullTrigger()).toBeNull()
+    state.reads = false
+    const friend = { c: { root: new Group() }, o: {}, gone: false }
+    friend.c.root.position.set(0, 0, 2)
+    state.people = { list: [friend] } as unknown as typeof state.people
+    through(1)
+    expect(points(), 'a friend stands before him').toBeLessThan(-0.5)
+    friend.c.root.position.x = 3
+    through(1)
+    expect(points()).toBeGreaterThan(-0.2)
+    expect(arms.pullTrigger()).not.toBeNull()
+  })
+
+  it('an aim stays where it is', () => {
+    const { state, take, frames } = armed()
+    take('pistol', 'aim')
+    const axis = state.guns.pistol.axis(new Vector3())
+    state.reads = true
+    frames(1, () => lowerGun(state, STEP))
+    expect(state.guns.pistol.axis(new Vector3()).angleTo(axis)).toBeLessThan(0.05)
   })
 })
 

@@ -78,6 +78,17 @@ test('a note stays for 1.6 s after the last one, and a long one for as long as i
   expect(note.hidden).toBe(true)
 })
 
+test('what the story says at one moment is all there, until the next picture', () => {
+  const { panels } = stand()
+  const said = (...texts: string[]) => {
+    for (const one of texts) panels.addNote(one)
+    return text('note')
+  }
+  expect(said('Pris : Clé', 'Jo : Ça bouge !', 'Pris : Clé')).toBe('Pris : Clé\nJo : Ça bouge !')
+  vi.advanceTimersToNextFrame()
+  expect(said('Debout')).toBe('Debout')
+})
+
 test('the shadow box widens for whoever comes near, and follows Dada when he leaves', () => {
   const { state, range, horde } = stand()
   range.fitLights()

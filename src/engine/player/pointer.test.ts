@@ -44,6 +44,17 @@ function ringed({ origin, direction }: Ray) {
   return { distance, point: origin.clone().addScaledVector(direction, distance), kind }
 }
 
+/** The same while a text is read. */
+function read(seconds: number): void {
+  const { camera } = engine.vp
+  state.reads = true
+  for (let t = STEP / 2; t < seconds; t += STEP) {
+    engine.cameras.updateCamera(STEP)
+    camera.updateMatrixWorld()
+  }
+  state.reads = false
+}
+
 /** The frames of the engine's loop that the view goes through. Answers by how much it turned, and how far to and fro. */
 function film(seconds: number): { turn: number; way: number } {
   const { cameras, controls, moves } = engine
@@ -166,9 +177,7 @@ it('rests once the gun is lowered, also where a wall is too close to be aimed at
 it('lets nobody turn the view while somebody talks', () => {
   const talk = (seconds: number) => {
     const { camYaw, pitch } = state
-    state.reads = true
-    for (let t = 0; t < seconds; t += STEP) engine.cameras.updateCamera(STEP)
-    state.reads = false
+    read(seconds)
     return Math.abs(camYaw - state.camYaw) + Math.abs(pitch - state.pitch)
   }
   controls().setMode('aim')
@@ -216,4 +225,64 @@ it.each(['s', 'd'])('never swings a view that a hand on the mouse has set, walki
   // A pad's view comes behind him again, but for one who faces it.
   state.captured = false
   expect(film(4).way > 1).toBe(key === 'd')
+})
+
+it('brings his gun down from the ceiling as he goes, and leaves it there while he stands', () => {
+  /** By how much he aims above what lies straight ahead. */
+  const raised = (seconds: number) => {
+    film(seconds)
+    return state.aim.y
+  }
+  const level = raised(1)
+  state.mouse!.y = 0.6
+  const stands = raised(3) - level
+  at.down('w')
+  const walks = raised(3) - level
+  at.down('shift')
+  expect([stands > 0.9, walks < 0.6 * stands, raised(3) - level < 0.1 * stands]).toEqual([true, true, true])
+})
+
+it.each<[string, x: number, z: number, high?: number]>([
+  ['behind his back', -0.5, 12],
+  ['behind him', 0.3, -6],
+  ['to his left', 5, 0],
+  ['at his feet', -1.2, 0.8],
+  ['far off', 3, 25],
+  ['under the roof', 1, 5, 4],
+])('shows what a text speaks of beside him and above the text: %s', (_where, x, z, high) => {
+  for (const mode of ['holster', 'ready'] as const) {
+    controls().setMode(mode)
+    film(2)
+    state.shown = { x, z, high }
+    read(4)
+    const { camera } = engine.vp
+    const seen = new Vector3(x, high ?? 0.4, z).project(camera)
+    const him = new Vector3(0, 1.2, 0).project(camera)
+    expect([seen.z < 1, Math.abs(seen.x) < 0.7], mode).toEqual([true, true])
+    expect(Math.abs(seen.x - him.x), mode).toBeGreaterThan(0.15)
+    expect(seen.y, mode).toBeGreaterThan(-0.2)
+    expect(seen.y, mode).toBeLessThan(0.7)
+    state.shown = null
+    film(1)
+  }
+})
+
+it('leaves the last word to a hand on the mouse, and an aim alone', () => {
+  controls().setMode('holster')
+  film(2)
+  const behind = { x: 0, z: -6 }
+  state.shown = behind
+  at.move({ movementX: 90 })
+  read(0.5)
+  expect(state.shown, 'the hand was on its way').toBe(behind)
+  at.move({ movementX: -90 })
+  const { camYaw } = state
+  read(2)
+  expect([state.shown, state.camYaw]).toEqual([null, camYaw])
+  controls().setMode('aim')
+  film(1)
+  const aimed = state.camYaw
+  state.shown = { x: 0, z: -6 }
+  read(2)
+  expect(state.camYaw).toBe(aimed)
 })

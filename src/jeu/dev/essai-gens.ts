@@ -48,7 +48,7 @@ export async function essaiGens(items: MapItem[] = []) {
       vp: { camera: new PerspectiveCamera() },
       note: (note: string) => journal.notes.push(note),
       life: { dead: false, hurt: (points: number) => journal.coups.push(points) },
-      world: { floor: null, chemins: navGridOf(W), vue: () => true, cast: () => null },
+      world: { floor: null, chemins: navGridOf(W), vue: () => true, voit: () => true, cast: () => null },
     },
     ui: { open: null, texte },
     son: { soin: muet, blessure: muet },

@@ -139,7 +139,15 @@ test('somebody comes when his moment does, with his mark and one greeting, and c
   vivre(0.1, image)
   expect([p.c.root.visible, jeu.marks!.size, journal.notes]).toEqual([false, 0, []])
   jeu.p.faits.signal = true
-  vivre(6, image)
+  const { world } = jeu.P
+  Object.assign(world, { voit: () => false })
+  vivre(1, image)
+  expect(journal.notes, 'through a shut door').toEqual([])
+  Object.assign(world, { voit: () => true })
+  vivre(6, step => {
+    jeu.p.temps += step
+    image()
+  })
   expect([p.c.root.visible, journal.notes]).toEqual([true, ['Marsh : Hé !']])
   expect(jeu.marks!.get(p)!.position.y).toBeGreaterThan(p.c.rig.H)
   await ecouter()

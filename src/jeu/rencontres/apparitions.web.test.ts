@@ -109,7 +109,12 @@ test.each([
   vivre(9)
   const { reactor } = horde.list[0].shooter
   expect([reactor!.dead, jeu.spawners[0].dead]).toEqual([true, undefined])
+  const { world } = jeu.P
+  Object.assign(world, { voit: () => false })
   poser(20, 12.5)
+  vivre(1)
+  expect(reactor!.dead, 'behind a wall').toBe(true)
+  Object.assign(world, { voit: () => true })
   vivre(8, () => reactor!.state === etat)
   expect(reactor!.state).toBe(etat)
 })
