@@ -26,6 +26,7 @@ import {
 import { bouton, dualLabel } from './interface/libelles'
 import { prewarmNextMap } from './prechauffe'
 import { SwingDoors } from './recit/battants'
+import { seuilDe } from './recit/enclos'
 import { Escort } from './recit/escorte'
 import { gonePeople, presence } from './recit/gens'
 import { chargerGestes } from './recit/gestes'
@@ -38,9 +39,6 @@ import { MonsterRevival } from './rencontres/reconstitution'
 import { premiersGroupes } from './rencontres/statut'
 import { GameAudio } from './son/son'
 import type { Arrival, Jeu, Moteur } from './types'
-
-/** Metres inside a house's door at which he arrives. */
-const SEUIL = 1.6
 
 export async function attach(jeu: Jeu): Promise<void> {
   const P = await waitForEngine()
@@ -206,7 +204,7 @@ function parLaPorte({ W }: Jeu, { from, porte }: Arrival): Arrival {
   const retours = W.doors.filter(({ to }) => to && (from === to || from?.startsWith(`${to}--`)))
   const door = retours.find(autre => doorName(autre) === porte) ?? retours[0]
   if (!door) return {}
-  const { x, z, floor, out: [ox, oz] = [0, 1] } = door
-  if (door.building) return { x, z, yaw: Math.atan2(ox, oz) }
-  return { x: x - SEUIL * ox, z: z - SEUIL * oz, yaw: Math.atan2(-ox, -oz), floor }
+  const [ox, oz] = door.out
+  if (door.building) return { ...seuilDe(door), yaw: Math.atan2(ox, oz) }
+  return { ...seuilDe(door), yaw: Math.atan2(-ox, -oz), floor: door.floor }
 }

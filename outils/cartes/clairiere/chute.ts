@@ -1,6 +1,7 @@
 // Chapter 1, The Fall. Where is Kevin? The way is a loop: his tracks leave the logging road for the hunters' path,
 // which goes round the marsh and down the furrow to the crater; the way back is the short one, over the landing,
 // where Lionel lies by his truck. Until then there are only traces.
+import { segmentDistance } from '../../../src/world/geo'
 import type { MapDocument } from '../../../src/world/types'
 import { Chantier, cap, cercle } from '../chantier'
 import { dire, JO_ARMEE, pages } from '../distribution'
@@ -67,10 +68,10 @@ function carrefour(lieu: Chantier): void {
     contenant: 'dans un contenant',
     description: 'Dans le coffre de la jeep.',
   })
-  for (const [x, y, rot] of [
-    [167, 111, 40],
-    [145, 135, 50],
-  ])
+  for (const [x, y, rot, montre] of [
+    [167, 111, 40, '152.6,117,0.6'],
+    [145, 135, 50, '156,119,0.8'],
+  ] as const)
     lieu.pose('trigger', {
       kind: 'barrage',
       name: 'Elk Hollow Road',
@@ -79,6 +80,7 @@ function carrefour(lieu: Chantier): void {
       w: 34,
       d: 3,
       rot,
+      montre,
       texte: 'Dada : Rien par là avant douze milles. Le petit est dans la coupe.',
       redit: 'Dada : Pas à pied.',
     })
@@ -94,6 +96,7 @@ function carrefour(lieu: Chantier): void {
       ...passager,
       w: 4.8,
       d: 3.6,
+      montre: '146,115,1',
       requis,
       texte,
     })
@@ -114,11 +117,11 @@ function carrefour(lieu: Chantier): void {
 
 /** The first trace: a cruiser with its lights on and nobody in it. */
 function voitureDeDale(lieu: Chantier): void {
-  lieu.pose('prop', { kind: 'voiture', variant: 0, x: 129.6, y: 107.4, rot: 318, traces: 12 })
+  lieu.pose('prop', { kind: 'voiture', variant: 0, x: 130.2, y: 107.6, rot: 350, traces: 12 })
   dire(
     lieu,
     "Dale's Cruiser",
-    { x: 137, y: 110, w: 16, rot: 120, variante: RETOUR },
+    { x: 137, y: 110, w: 16, rot: 120, montre: '129.7,105,0.7', variante: RETOUR },
     'Jo : C’est la voiture de Dale. Les phares sont allumés.',
     'Dada : Et lui ne laisse jamais une lampe brûler.',
   )
@@ -140,6 +143,7 @@ function voitureDeDale(lieu: Chantier): void {
     w: 9,
     d: 1.6,
     rot: 113,
+    montre: '128.3,101.4,0.8',
     requis: CAMESCOPE,
     texte: pages(
       'Jo : Plus une empreinte sur le chemin, Harlan. Il a pris à droite, par le sentier des chasseurs.',
@@ -161,23 +165,23 @@ function marais(lieu: Chantier): void {
   for (const [i, [x, y]] of pas.slice(0, -1).entries())
     lieu.pose('prop', { kind: 'traces', variant: 0, x, y, rot: cap(x, y, ...pas[i + 1]) })
   lieu.semer('prop', 'traces', [
-    [139.5, 73, { variant: 2, rot: 350 }],
+    [138, 73.2, { variant: 2, rot: 350 }],
     [138.2, 68.4, { variant: 1, rot: 334 }],
     [135.4, 62.4, { variant: 1, rot: 325 }],
     [CABANE.x - 6.6, CABANE.y - 4.6, { variant: 3 }],
   ])
-  lieu.semer('prop', 'indice', [[130, 58.7, { variant: 1, rot: 288 }]])
+  lieu.semer('prop', 'indice', [[129.8, 59.2, { variant: 1, rot: 288 }]])
   dire(
     lieu,
     'The Deer',
-    { x: 138.6, y: 76, w: 14 },
+    { id: 'tri-qg5ndg', x: 138.4, y: 73.5, w: 6, d: 4.6, montre: '138.5,73.1,0.1' },
     'Jo : Quatre douilles, une mare de sang… et pas de chevreuil.',
     'Dada : Les traces repartent. Sur trois pattes, puis sur cinq.',
   )
   dire(
     lieu,
     'The Fence',
-    { x: 131.3, y: 57, w: 7, rot: 130 },
+    { x: 131.3, y: 57, w: 7, rot: 130, montre: '129.8,59.2,1.1' },
     'Jo : De la laine rouge sur les barbelés. C’est son sweat.',
     'Jo : À seize ans, moi aussi je serais venue. Pas toi ?',
     'Dada : À seize ans, j’avais un père shérif.',
@@ -209,7 +213,7 @@ function marais(lieu: Chantier): void {
   dire(
     lieu,
     'The Glow',
-    { id: 'tri-nz9fc7', x: 72, y: 10.9, w: 24, rot: 55 },
+    { id: 'tri-nz9fc7', x: 72, y: 10.9, w: 24, rot: 55, montre: `${METEORITE},2` },
     'Jo : Cette lueur… Ça ne fume pas comme un feu. Ça respire.',
   )
 }
@@ -220,7 +224,7 @@ function cratere(lieu: Chantier): void {
   dire(
     lieu,
     'The Crater',
-    { kind: 'cinématique', x: 53, y: 24.5, w: 26, rot: 55, variante: CAMESCOPE },
+    { kind: 'cinématique', x: 53, y: 24.5, w: 26, rot: 55, montre: '42.5,49.5', variante: CAMESCOPE },
     'Dada : Kevin ! … Kevin Dawson !',
     'Jo : Reste sur le bord, Harlan. Les flaques bouillent, là-dessous.',
     'Jo : Là, de l’autre côté. Une petite lumière rouge.',
@@ -260,6 +264,7 @@ function jetee(lieu: Chantier): void {
     [96.4, 82, { rot: 330 }],
   ])
   luire(lieu, { x: 81.8, y: 66.8 }, { ...LANTERNE, power: 5 })
+  const cles = { x: 76.6, y: 61.1 }
   // Saved games know his id, and the key's.
   lieu.pose('monster', {
     id: 'mon-w6747t',
@@ -275,8 +280,7 @@ function jetee(lieu: Chantier): void {
     id: 'ite-cehdgi',
     kind: 'clé',
     name: CLE,
-    x: 76.6,
-    y: 61.1,
+    ...cles,
     texte:
       'Les clés du pick-up de Lionel Roy. La petite, en laiton, est celle du coffre à outils. Il attendra le jour.',
   })
@@ -295,6 +299,7 @@ function jetee(lieu: Chantier): void {
     w: 9,
     d: 1.6,
     rot: 113,
+    montre: '104,94.5,0.6',
     requis: CLE,
     texte: 'Dada : Je ne laisse pas les clés de Lionel dans la boue.',
     redit: 'Dada : Les clés de Lionel, d’abord. Près des grumes, sous la lanterne.',
@@ -303,34 +308,40 @@ function jetee(lieu: Chantier): void {
     'Jo : Il était froid, Harlan. J’ai vu sa gorge. Il était froid et il s’est levé.',
     'Dada : Il m’a vendu mon premier chien.',
   ]
+  // Of two only one speaks: whoever shot first has yet to find the keys, and is shown them.
+  const abattu = { w: 40, d: 40, apres: 'Lionel', variante: CLE }
+  const texteVariante = pages(...froid, 'Dada : À la jeep. Ne cours que si je cours.')
+  dire(lieu, 'Lionel Down', { x: 82, y: 66, ...abattu, texteVariante })
   dire(
     lieu,
     'Lionel Down',
-    {
-      x: 82,
-      y: 66,
-      w: 40,
-      d: 40,
-      apres: 'Lionel',
-      variante: CLE,
-      texteVariante: pages(...froid, 'Dada : À la jeep. Ne cours que si je cours.'),
-    },
+    { x: 82, y: 66.5, ...abattu, montre: `${cles.x},${cles.y}` },
     ...froid,
-    // Whoever shot first looks for them on the body.
     'Dada : Ses clés sont tombées près des grumes, sous la lanterne. Et puis la jeep.',
   )
 }
 
 /** The road that was empty on the way up. */
 function retour(lieu: Chantier): void {
+  // before his headlights, as one sees them from the gate; what lights the hood leaves his front dark
+  const dale = { x: 127.6, y: 104.1 }
+  luire(lieu, { x: 129, y: 105.5 }, { color: '#fff0d0', power: 5 })
+  lieu.retire(({ type, x, y }) => type === 'bush' && segmentDistance(x, y, [113, 100.5], [124, 105]) < 2.6)
   dire(
     lieu,
     RETOUR,
-    // where no branch hides them any more
-    { id: 'tri-hck3nd', x: 110.4, y: 97.1, w: 18, rot: 113, montre: '126,104.4', si: 'The Landing' },
+    // in the gate, through which he must come
+    {
+      id: 'tri-hck3nd',
+      x: 116.2,
+      y: 99.6,
+      w: 9,
+      rot: 113,
+      montre: `${dale.x},${dale.y},1.2`,
+      si: 'The Landing',
+    },
     'Jo : Quelqu’un est debout dans les phares. C’est… Dale ? Dale !',
   )
-  const dale = { x: 126, y: 104.4 }
   lieu.pose('monster', {
     id: 'mon-s8qnj4',
     kind: 'zombie',

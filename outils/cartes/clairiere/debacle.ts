@@ -1,7 +1,7 @@
 // Chapter 5, Camp Overrun. What is left? The second chapter's way once more, in a storm, with every safe thing
 // turned: the locked truck at the landing first, then up the street to Brody and his key at the far fence, and
 // back, through what he has woken. On the road, Eli.
-import type { MapDocument, MapItem } from '../../../src/world/types'
+import type { MapDocument, MapItem, Point2 } from '../../../src/world/types'
 import { Chantier, cap, cercle } from '../chantier'
 import { BRODY, dire, ELI, LINDQVIST, MARSH, pages, VOZI } from '../distribution'
 import { allumer, LANTERNE, luire } from '../lueurs'
@@ -14,6 +14,10 @@ const CLE_DE_LA_CAVE = 'Cellar Key'
 /** Triggers that others wait for. */
 const BRODY_TROUVE = 'Brody Found'
 const SUR_LA_ROUTE = 'On the Road'
+/** The floodlight that still burns where the logging road begins. */
+const PROJECTEUR = { x: 149.3, y: 113.7 }
+/** And the one at the far post. */
+const PROJECTEUR_DU_FOND: Point2 = [-22, -2.5]
 
 export function debacle(): MapDocument {
   const lieu = Chantier.evenement(clairiere(), 'ext-v3ts4y--camp-overrun', 'Camp Overrun', 5, {
@@ -38,6 +42,11 @@ function soldats(lieu: Chantier, name: string, behavior: string, place: Partial<
   lieu.pose('monster', { kind: 'zombie', tenue: 'soldat baptisé', name, behavior, radius: 2, ...place })
 }
 
+/** `montre`, what a text speaks of: a place, and metres above its ground. */
+function montrer({ x, y }: { x: number; y: number }, haut = 0.4): string {
+  return [x, y, haut].map(n => Number(n.toFixed(2))).join(',')
+}
+
 function mort(lieu: Chantier, tenue: string, place: Partial<MapItem>): void {
   lieu.pose('npc', { name: '', role: 'cadavre', tenue, pose: 'mort', ...place })
 }
@@ -47,10 +56,12 @@ function route(lieu: Chantier): void {
   lieu.pose('spawn', { ...depart, rot: cap(depart.x, depart.y, 146, 115) })
   const jeep = lieu.pose('prop', { kind: 'jeep', variant: 2, x: 159.6, y: 121.6, rot: 300, traces: 8 })
   lieu.pose('trigger', { ...radioDe(jeep), name: 'Radio de la jeep' })
+  lieu.pose('prop', { kind: 'projecteur', ...PROJECTEUR, rot: 146 })
+  lieu.pose('prop', { kind: 'projecteur', x: 145.7, y: 118.3, rot: 100, eteint: true })
   dire(
     lieu,
     'Camp Overrun',
-    { id: 'tri-fw48yy6', kind: 'cinématique', ...depart, w: 5, d: 5 },
+    { id: 'tri-fw48yy6', kind: 'cinématique', ...depart, w: 5, d: 5, montre: montrer(PROJECTEUR, 2.6) },
     'Dada : Rita, j’y suis. Plus un projecteur sur deux.',
     'Rita (radio) : Ce n’est que la pluie, Harlan. Tu sens comme elle sent bon, ce soir ? On dirait… de la sève.',
     'Dada : … Rentre chez toi, Rita. Ferme à clé.',
@@ -86,6 +97,7 @@ function route(lieu: Chantier): void {
       w: 34,
       d: 3,
       rot,
+      montre: montrer(jeep, 1),
       texte: 'Dada : Pas à pied.',
     })
 
@@ -104,6 +116,7 @@ function route(lieu: Chantier): void {
       w: 4.8,
       d: 3.6,
       requis,
+      montre: montrer(PROJECTEUR, 2.6),
       texte,
     })
   lieu.pose('trigger', {
@@ -129,7 +142,7 @@ function route(lieu: Chantier): void {
   dire(
     lieu,
     'The Gate',
-    { id: 'tri-9jqqdd', x: 120.8, y: 102, w: 16, rot: 115, variante: SUR_LA_ROUTE },
+    { id: 'tri-9jqqdd', x: 120.8, y: 102, w: 16, rot: 115, montre: '118,98.7', variante: SUR_LA_ROUTE },
     'Dada : Alvarez. On lui avait dit : un satellite.',
     'Vozi : Ses douilles sont toutes du côté du camp. C’est venu de l’intérieur.',
   )
@@ -161,7 +174,7 @@ function jetee(lieu: Chantier): void {
   dire(
     lieu,
     'The Truck',
-    { x: 90, y: 76, w: 20, rot: 145, variante: BRODY_TROUVE },
+    { x: 90, y: 76, w: 20, rot: 145, montre: montrer(CAMION_DE_MUNITIONS, 1.6), variante: BRODY_TROUVE },
     'Vozi : Le camion bâché, près de la lanterne. Cadenassé.',
     'Dada : « La clé ne me quitte pas. » Alors on cherche Brody.',
   )
@@ -176,7 +189,7 @@ function laRue(lieu: Chantier): void {
     [20, -4, { rot: VERS.nord, eteint: true }],
     [2, 17.5, { rot: VERS.nord - 6, eteint: true }],
     [-12, -14, { rot: VERS.sud - 40, eteint: true }],
-    [-22, -2.5, { rot: VERS.sud + 10 }],
+    [...PROJECTEUR_DU_FOND, { rot: VERS.sud + 10 }],
   )
   poser(lieu, 'tonneau', [34.5, -3.6, { variant: 3 }])
   poser(lieu, 'caisse', [25, 2.6, { variant: 2, rot: 20 }], [39, -1.8, { variant: 2, rot: 200 }])
@@ -264,10 +277,18 @@ function cratere(lieu: Chantier): void {
     [14.5, -4.5, { scale: 0.8, rot: 290 }],
   )
   poser(lieu, 'totem', [12.5, 8.5, { rot: VERS.jetee + 30 }], [12, -9.8, { rot: VERS.jetee - 30 }])
+  // Across both ways round the rock, which hides the far post from the street. Saved games know the id.
   dire(
     lieu,
     'The Dome',
-    { ...rue(19, 0), w: 26, rot: AXE_DU_CAMP, variante: BRODY_TROUVE },
+    {
+      id: 'tri-tek0pb',
+      ...rue(4, 0),
+      w: 48,
+      rot: AXE_DU_CAMP,
+      montre: montrer(rue(...PROJECTEUR_DU_FOND), 2.7),
+      variante: BRODY_TROUVE,
+    },
     'Vozi : Le sas était en face, ce matin.',
     'Dada : Elle s’est retournée. Comme dans un lit.',
     'Vozi : Il reste un projecteur allumé, derrière. Au poste du fond.',
@@ -305,7 +326,14 @@ function fond(lieu: Chantier): void {
   dire(
     lieu,
     BRODY_TROUVE,
-    { id: 'tri-9z3e5z', ...rue(a + 4.5, b - 2.4), w: 13.2, d: 9, rot: AXE_DU_CAMP },
+    {
+      id: 'tri-9z3e5z',
+      ...rue(a + 3.6, b - 1),
+      w: 9.6,
+      d: 7,
+      rot: AXE_DU_CAMP,
+      montre: montrer(rue(a + 3.2, b - 0.8)),
+    },
     'Dada : Il a tenu le poste.',
     'Vozi : Il a tenu la brèche, oui. Et maintenant plus personne ne la tient. Prends sa clé, vite.',
   )
@@ -324,7 +352,17 @@ function eli(lieu: Chantier): void {
   dire(
     lieu,
     SUR_LA_ROUTE,
-    { id: 'tri-nfu02g', x: 119, y: 100.7, w: 18, d: 4, rot: 113, si: BRODY_TROUVE, variante: ELI.name },
+    {
+      id: 'tri-nfu02g',
+      x: 119,
+      y: 100.7,
+      w: 18,
+      d: 4,
+      rot: 113,
+      montre: '126.6,104.4,1.2',
+      si: BRODY_TROUVE,
+      variante: ELI.name,
+    },
     'Vozi : Eli.',
     'Vozi : Eli, c’est papa. Rentre, tu vas prendre froid.',
     'Dada : Vozi, recule.',
@@ -356,7 +394,7 @@ function eli(lieu: Chantier): void {
   dire(
     lieu,
     'After Eli',
-    { x: 124, y: 103, w: 44, d: 44, apres: ELI.name },
+    { x: 124, y: 103, w: 44, d: 44, montre: '126,103.8', apres: ELI.name },
     'Vozi : Il m’a regardé. Juste avant. Tu l’as vu ? Il m’a regardé.',
     'Dada : Je l’ai vu.',
     'Vozi : Sa clé est tombée sur le chemin. Prends-la. Finis ça.',

@@ -1,11 +1,12 @@
 // Chapter 2, The Feds. Who is in charge here? Dawn, floodlights, men in yellow: it feels safe. The way goes up the
 // street from one who sends him on to the next: Reyes, Marsh in the dome, and at the far fence Vozi, beside a
 // post that nobody holds. Nothing attacks who doesn't go and look.
+import { fromBuildingLocal } from '../../../src/world/geo'
 import type { MapDocument, MapItem } from '../../../src/world/types'
 import { Chantier, cap } from '../chantier'
 import { BRODY, dire, JO_ARMEE, LINDQVIST, MARSH_EN_COMBINAISON, pages, REYES, VOZI } from '../distribution'
 import { allumer, LANTERNE, luire } from '../lueurs'
-import { volantDe } from '../vehicules'
+import { gare, volantDe } from '../vehicules'
 import { AXE_DU_CAMP, clairiere, METEORITE } from './base'
 import { BARRIERE, CAMION_DE_MUNITIONS, monterLeCamp, POSTE_DU_FOND, poser, rue, TENTES, VERS } from './camp'
 
@@ -13,6 +14,8 @@ const LAISSEZ_PASSER = 'Federal Pass'
 const DOSSIER = 'FBI File: Crane (1993)'
 const RAPPORT = 'Preliminary Autopsy Report'
 const CARTE = 'Map of Elk Hollow'
+/** Metres from the pickup's middle back to its tool box. */
+const COFFRE_A_OUTILS = 1.18
 
 export function federaux(): MapDocument {
   const lieu = Chantier.evenement(clairiere(), 'ext-v3ts4y--scientists-on-site', 'The Feds', 2, {
@@ -32,6 +35,9 @@ export function federaux(): MapDocument {
   figurants(lieu)
   return lieu.map
 }
+
+/** What a text shows, so many metres above the ground. */
+const point = ({ x, y }: { x: number; y: number }, haut: number) => `${x.toFixed(1)},${y.toFixed(1)},${haut}`
 
 /** A thing that is only ever handed over. */
 function cadeau(
@@ -65,10 +71,6 @@ function barriere(lieu: Chantier): void {
     x: 120.4,
     y: 103.2,
     rot: 60,
-    texte: pages(
-      'Jo : Six heures. Il leur a fallu six heures pour bâtir tout ça.',
-      'Dada : Ou bien ils l’avaient déjà dans les camions.',
-    ),
     redit: 'Jo : La fédérale, sous la grande tente. Sinon Vozi, à la clôture du fond.',
     requis: CARTE,
     avec: 'Jo : Elk Hollow. La jeep est à la barrière, et c’est toi qui as les clés. Comme toujours.',
@@ -105,6 +107,7 @@ function barriere(lieu: Chantier): void {
     rot: 27,
     w: 4.6,
     d: 3.2,
+    montre: '113.6,97,1.6',
     requis: CARTE,
     texte: 'Dada : Pour aller où ? Quelqu’un, ici, sait qui porte des bois de cerf.',
     redit: 'Dada : D’abord savoir où ils l’ont emmené.',
@@ -129,11 +132,20 @@ function barriere(lieu: Chantier): void {
     w: 40,
     d: 3,
     rot: 120,
+    montre: `${jeep.x},${jeep.y},0.9`,
     texte: 'Dada : Elk Hollow est à douze milles. La jeep ira plus vite.',
   })
 }
 
 function jetee(lieu: Chantier): void {
+  // where the road lets one look down the street
+  dire(
+    lieu,
+    'The Dome',
+    { x: 93, y: 82, w: 16, rot: 145, montre: `${METEORITE},3` },
+    'Jo : Six heures. Il leur a fallu six heures pour bâtir tout ça.',
+    'Dada : Ou bien ils l’avaient déjà dans les camions.',
+  )
   // On the way, and on the pickup's tailgate.
   poser(lieu, 'projecteur', [60, 3, { rot: VERS.dome + 45 }])
   lieu.pose('prop', { kind: 'camion militaire', variant: 1, ...CAMION_DE_MUNITIONS })
@@ -154,15 +166,20 @@ function jetee(lieu: Chantier): void {
       'Brody : Ce camion-là, personne n’y touche. Il y a de quoi refaire le cratère. La clé ne me quitte pas.',
   })
   lieu.pose('item', { kind: 'munitions', name: '9mm Ammo Box', qty: 6, si: '—', ...rue(51, -4) })
-  // In the tool box across the pickup's bed.
+  // In the tool box across the pickup's bed. Saved games know the ids.
+  const pickup = gare(lieu, 'voiture', 2)
   const coffre = { requis: "Lionel's Truck Key", contenant: 'dans un contenant' }
-  lieu.pose('item', { kind: 'arme', name: 'Remington 870 Shotgun', x: 84.6, y: 66.2, ...coffre })
-  lieu.pose('item', { kind: 'munitions', name: '12-Gauge Shells', qty: 2, x: 85.2, y: 66.8, ...coffre })
+  const dedans = (id: string, cote: number) => {
+    const [x, y] = fromBuildingLocal(pickup, cote, COFFRE_A_OUTILS)
+    return { id, x, y, ...coffre }
+  }
+  lieu.pose('item', { kind: 'arme', name: 'Remington 870 Shotgun', ...dedans('ite-lh10og', -0.2) })
+  lieu.pose('item', { kind: 'munitions', name: '12-Gauge Shells', qty: 2, ...dedans('ite-9rmrli', 0.2) })
   dire(
     lieu,
     "Lionel's Truck",
     // As far as the truck, so that nobody opens it before. Saved games know the id.
-    { id: 'tri-ojvder', x: 84.8, y: 68.6, w: 20, d: 12, rot: 145 },
+    { id: 'tri-ojvder', x: 84.8, y: 68.6, w: 20, d: 12, rot: 145, montre: '85.4,65.3,1.5' },
     'Jo : Ils ont laissé le pick-up. Le coffre à outils est toujours cadenassé.',
     'Dada : Lionel y rangeait son 870.',
   )
@@ -252,6 +269,8 @@ function laRue(lieu: Chantier): void {
 
 function dome(lieu: Chantier): void {
   const [x, y] = METEORITE
+  // Beside the airlock's mouth: he is seen when he speaks.
+  const garde = rue(15.1, -2.3)
   lieu.pose('prop', { kind: 'enceinte de verre', name: '', x, y, rot: AXE_DU_CAMP })
   lieu.pose('trigger', {
     kind: 'barrage',
@@ -260,6 +279,7 @@ function dome(lieu: Chantier): void {
     w: 4,
     d: 4.5,
     rot: AXE_DU_CAMP,
+    montre: point(garde, 1.5),
     requis: LAISSEZ_PASSER,
     texte: pages(
       'Garde : Pas sans laissez-passer, shérif.',
@@ -273,9 +293,9 @@ function dome(lieu: Chantier): void {
     role: 'factionnaire',
     tenue: 'garde armé',
     pose: 'garde',
-    // Beside the airlock's mouth: he is seen when he speaks. Saved games know the id.
+    // Saved games know the id.
     id: 'npc-l4tcuh',
-    ...rue(15.1, -2.3),
+    ...garde,
     rot: VERS.jetee,
   })
   lieu.pose('npc', {
@@ -357,6 +377,7 @@ function fond(lieu: Chantier): void {
       w: 6.5,
       d: 6.5,
       rot: AXE_DU_CAMP,
+      montre: point(rue(a + 2, b + 2.2), 0.5),
       variante: 'The Sentry',
       texteVariante: pages(
         'Jo : Une chaise, un café encore chaud.',

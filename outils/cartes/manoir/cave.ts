@@ -3,7 +3,7 @@
 import { CRANE, JO, KEVIN, pages } from '../distribution'
 import type { Piece } from '../interieur'
 import * as N from './noms'
-import { CH6 } from './noms'
+import { CH6, montrer } from './noms'
 import type { Manoir } from './plan'
 
 const DESCENTE = 'The Descent'
@@ -52,7 +52,8 @@ function ossuaire(p: Piece): void {
   p.pose('light', 4, 3, N.LUEUR)
   p.paroi('O', [2.9, 'os'], [6.8, 'cocon:0'], [3.8, 'chaînes'])
   // right of the way, or his own back hides it
-  p.meuble('portant', 1.45, 4.95, 20)
+  const portant = [1.45, 4.95] as const
+  p.meuble('portant', ...portant, 20)
   p.paroi('E', [1.6, 'crochets:1'], [3.8, 'graffiti:3'])
   p.paroi('S', [2.6, 'os'], [4.6, 'cocon:1'], [6.6, 'os'], [8.6, 'racines:1'])
   p.paroi('N', [5, 'os'], [6.6, 'graffiti:4'], [8.4, 'cocon:2'], [6.6, 'bougies'])
@@ -67,7 +68,7 @@ function ossuaire(p: Piece): void {
   )
   p.dire(
     OSSEMENTS,
-    { ...CH6, id: 'tri-t58xhn', boite: [0.3, 1.5, 10.2, 3] },
+    { ...CH6, montre: montrer(p, ...portant, 1.2), id: 'tri-t58xhn', boite: [0.3, 1.5, 10.2, 3] },
     'Dada : Un tablier. Une sacoche de facteur. Cent ans de gens qui avaient quitté le comté.',
   )
   p.pose('monster', 8, 2.6, { ...groupe('Agnes', 'créature', 'embuscade', DESCENTE), radius: 1, coriace: 0 })
@@ -155,7 +156,7 @@ function geole(p: Piece, cellules: readonly Piece[]): void {
   })
   p.dire(
     'The Cells',
-    { ...CH6, boite: [0.3, 0.3, 5, 2.2] },
+    { ...CH6, montre: montrer(deKevin, 2.25, 0, 1.2), boite: [0.3, 0.3, 5, 2.2] },
     'Kevin : Il y a quelqu’un ? J’ai pas soif ! J’ai dit demain !',
   )
 }
@@ -168,7 +169,7 @@ function chaufferie(p: Piece, soute: Piece): void {
   p.contre('O', 5.2, 'caisses:1').objet({ ...N.BOITE, ...CH6 })
   p.dire(
     'The Roots',
-    { ...CH6, boite: [2, 4.6, 7, 7.2] },
+    { ...CH6, montre: montrer(p, 4.5, 0, 1.4), boite: [2, 4.6, 7, 7.2] },
     'Dada : Il y avait une porte, là, avant les racines. Une charge ici, le reste pour ce qu’il y a derrière, quand Crane sera à terre pour de bon.',
   )
   soute.paroi('N', [1.6, 'tas de bois:0'], [4.2, 'tas de bois:1'])
@@ -219,7 +220,7 @@ function coeur(p: Piece): void {
   p.pose('item', 15.4, 15, { ...N.BOITE, ...CH6 })
   p.dire(
     COEUR,
-    { ...CH6, kind: 'cinématique', boite: [0.2, 13.6, 16.8, 15.8] },
+    { ...CH6, montre: montrer(p, u, v, 1.5), kind: 'cinématique', boite: [0.2, 13.6, 16.8, 15.8] },
     'Crane : Doucement, shérif. Elle vient de s’endormir.',
     'Dada : Silas Crane, vous êtes en état d’arrestation.',
     'Crane : Vingt maisons, et plus personne qui pleure seul la nuit. Qu’avez-vous donné à ce comté, vous, qui vaille cela ?',
@@ -230,6 +231,7 @@ function coeur(p: Piece): void {
     'Charges',
     {
       ...CH6,
+      montre: montrer(p, u, p.d, 1.2),
       kind: 'compte à rebours',
       boite: [u - 3.5, v - 3.5, u + 3.5, v + 3.5],
       requis: N.C4,

@@ -2,7 +2,7 @@
 // its heart, and the dome. Empty on the way there.
 import type { Piece } from '../interieur'
 import * as N from './noms'
-import { CH4, groupe } from './noms'
+import { CH4, groupe, montrer } from './noms'
 import type { Manoir } from './plan'
 
 export function combles({ haut, toit }: Manoir): void {
@@ -106,7 +106,7 @@ function breche(p: Piece): void {
   p.pose('light', 4.4, 15.2, { ...N.LUEUR, power: 1.6 })
   p.dire(
     'The Rain',
-    { ...CH4, boite: [0.3, 3.4, 9.2, 5] },
+    { ...CH4, montre: montrer(p, 4.8, 9.5, 1.6), boite: [0.3, 3.4, 9.2, 5] },
     'Dada : Scié de l’intérieur. Ils ont ouvert le toit pour qu’elle voie la cave.',
     'Dada : Et là-bas, contre le mur… ça dort. Laissons-le dormir.',
   )
@@ -139,7 +139,7 @@ function observatoire(p: Piece): void {
   })
   p.dire(
     N.APPEL,
-    { ...CH4, kind: 'cinématique', boite: [6, 2.2, 8.2, 6.2] },
+    { ...CH4, montre: montrer(p, 8, 4.2, 0.5), kind: 'cinématique', boite: [6, 2.2, 8.2, 6.2] },
     'Reyes (radio) : … Danny ? Danny, réponds. Ici le camp. Quelqu’un, n’importe qui.',
     'Dada : Ici Dada. Ils ont pris mon adjointe.',
     'Reyes (radio) : Alors il vous faut la clé des cellules. Elle est dans l’autel. Prenez cette radio et rappelez-moi de la chapelle.',

@@ -2,7 +2,7 @@
 import { pages } from '../distribution'
 import type { Piece } from '../interieur'
 import * as N from './noms'
-import { CH4, groupe } from './noms'
+import { CH4, groupe, montrer } from './noms'
 import type { Manoir } from './plan'
 
 const TOILES = 'The Paintings'
@@ -41,14 +41,14 @@ function bureau(p: Piece): void {
   p.contre('S', 2.8, 'coffre')
 }
 
-/** Eli's dreams. The three that Dada names face him as he comes in, to both sides of his way; the last faces the wall. */
+/** Eli's dreams. The three that Dada names stand along the far wall and face both doors; the last faces the wall. */
 function visions(p: Piece): void {
-  p.meubler(['chevalet:0', 6.6, 1.2, 160], ['chevalet:4', 4, 1.4, 150], ['chevalet:2', 1.7, 5.6, 150])
-  p.meubler(['chevalet:3', 3.2, 5.2, 168], ['chevalet:1', 1.6, 8.6, 70], ['chevalet:5', 6.9, 5.6, 195])
+  p.meubler(['chevalet:2', 1.9, 2.2, 130], ['chevalet:3', 4, 1.4, 140], ['chevalet:5', 6.2, 1.3, 150])
+  p.meubler(['chevalet:0', 1.7, 5.6, 110], ['chevalet:1', 1.6, 8.6, 70], ['chevalet:4', 7.6, 5.6, 215])
   p.meubler(['chevalet:6', 8.4, 7.6, 290], ['chevalet:7', 8.3, 11.4, 130])
-  p.meubler(['candélabre', 2.6, 1.6], ['candélabre', 0.8, 7.2], ['candélabre', 9.2, 9], ['bougies', 5.9, 6.6])
+  p.meubler(['candélabre', 5.1, 0.6], ['candélabre', 0.8, 7.2], ['candélabre', 9.2, 9], ['bougies', 5.9, 6.6])
   p.meubler(['paille', 1.3, 12.2, 10], ['bidons:1', 7.9, 9.4], ['seau:1', 3.7, 6.6], ['sang:2', 5.3, 5.6])
-  p.pose('light', 5, 8, { ...N.LUEUR, power: 2 })
+  p.pose('light', 4.6, 4, { ...N.LUEUR, power: 2 })
   p.paroi('O', [4.4, 'tableau:11'], [10.4, 'tableau:15'])
   p.paroi('E', [5.6, 'tableau:13'], [12.4, 'graffiti:3'])
   p.paroi('S', [2.4, 'graffiti:5'], [7.8, 'tableau:14'])
@@ -63,7 +63,7 @@ function visions(p: Piece): void {
   })
   p.dire(
     TOILES,
-    { ...CH4, boite: [0.3, 3.8, 9.7, 9] },
+    { ...CH4, id: 'tri-t69fiw', montre: montrer(p, 4, 1.4, 1.3), boite: [0.3, 2, 8.4, 7.6] },
     'Dada : Le camp. Moi. Deux cages : un sweat rouge, un blouson vert.',
     'Dada : La peinture est sèche depuis des mois.',
   )
@@ -134,7 +134,7 @@ function atelier(p: Piece): void {
   )
   p.dire(
     N.MASQUES,
-    { ...CH4, boite: [1.4, 2, 5, 5.8] },
+    { ...CH4, montre: montrer(p, 0.2, 3.3, 1.5), boite: [1.4, 2, 5, 5.8] },
     'Dada : Chaque masque a un nom, à l’intérieur. Celui-ci n’est pas sec. « Harlan. »',
   )
 }

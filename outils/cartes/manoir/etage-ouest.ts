@@ -1,7 +1,7 @@
 // Upstairs, west and north: where the faithful sleep, and the family's rooms, which nobody has dared to change.
 import type { Piece } from '../interieur'
 import * as N from './noms'
-import { CH4, groupe } from './noms'
+import { CH4, groupe, montrer } from './noms'
 import type { Manoir } from './plan'
 
 const SOUFFLES = 'One Breath'
@@ -26,7 +26,7 @@ function couloir(p: Piece): void {
   p.meubler(['tapis:2', 5, 1.3, 90], ['tapis:2', 13.4, 1.3, 90], ['bougies', 7.3, 0.5], ['table:4', 0.7, 0.7])
   p.dire(
     SOUFFLES,
-    { ...CH4, boite: [13.5, 0.3, 16.7, 2.3] },
+    { ...CH4, id: 'tri-n4i6iy', montre: montrer(p, 8.5, 0, 1.1), boite: [10, 0.3, 11.8, 2.3] },
     'Dada : Ça respire, au bout du couloir. Plusieurs poitrines, un seul souffle.',
   )
   // They have come to try his mask on him, and see him at the attic door. They won't follow him off their storey.
@@ -71,7 +71,7 @@ function dortoir(p: Piece): void {
   )
   p.dire(
     BAIN,
-    { ...CH4, boite: [2.6, 4.5, 6.2, 8.1] },
+    { ...CH4, montre: montrer(p, 8.5, 11, 1.1), boite: [2.6, 4.5, 6.2, 8.1] },
     'De l’autre côté du couloir, un baquet se renverse. Puis des pieds mouillés, sur le parquet.',
   )
   p.pose('monster', 6.9, 2.2, {
@@ -132,12 +132,12 @@ function enfants(p: Piece, lingerie: Piece): void {
   p.paroi('O', [4.6, 'commode'], [2.6, 'tableau:6'])
   p.paroi('E', [5.8, 'bibliothèque:3'])
   p.meubler(['tapis:1', 5, 4.8], ['ours', 1, 6.6, 60], ['bougies', 5, 4.9], ['fauteuil:1', 7.6, 6.5, 320])
-  p.meubler(['chaise:2', 4.1, 4.8, 90], ['chaise:2', 5.9, 4.9, 270], ['chaise:2', 5, 5.8, 0])
+  p.meubler(['chaise:2', 4.1, 4.8, 90], ['chaise:2', 4.9, 4, 180], ['chaise:2', 5, 5.8, 0])
   p.meuble('table:4', 5.5, 0.5)
   p.paroi('S', [3.3, 'coffre'], [5.4, 'chevalet:2'])
   p.dire(
     'The Nursery',
-    { ...CH4, id: 'tri-ye9rcg', boite: [5.6, 0.3, 7.6, 7.2] },
+    { ...CH4, montre: montrer(p, 5, 4.9, 0.15), id: 'tri-ye9rcg', boite: [5.6, 0.3, 7.6, 7.2] },
     'Dada : Pas un enfant ici depuis quatre-vingts ans. Et les bougies sont de ce soir.',
   )
 

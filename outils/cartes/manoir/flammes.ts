@@ -28,7 +28,7 @@ export function aviverLesFlammes({ bas, haut, toit, cave }: Manoir): void {
 
     [haut.galerie, { bougies: 1.4 }],
     [haut.service, { bougies: 1.1 }],
-    [haut.couloirOuest, { bougies: 1, console: 0.8 }],
+    [haut.couloirOuest, { bougies: 1.6, console: 0.8 }],
     [haut.dortoir, { bougies: 1 }],
     [haut.gouvernante, { commode: 1.6 }],
     [haut.bain, { commode: 0.6 }],

@@ -2,7 +2,7 @@
 import { JO_ARMEE, pages } from '../distribution'
 import type { Piece } from '../interieur'
 import * as N from './noms'
-import { CH4, CH6, groupe } from './noms'
+import { CH4, CH6, groupe, montrer } from './noms'
 import type { Manoir } from './plan'
 
 export function coeurDeLaMaison({ bas, haut }: Manoir): void {
@@ -16,16 +16,19 @@ export function coeurDeLaMaison({ bas, haut }: Manoir): void {
 
 function hall(p: Piece): void {
   p.meubler(['lustre:1', 7, 13.4], ['tapis:2', 7, 16.7], ['tapis:2', 7, 12.65], ['tapis:0', 3, 9.6, 90])
-  p.meubler(['statue', 4.7, 9.8, 180], ['statue', 9.3, 9.8, 180], ['fauteuil', 3, 7.6, 235])
+  p.meubler(['statue', 4.7, 6, 180], ['statue', 9.3, 6, 180], ['fauteuil', 3, 7.6, 235])
   p.meubler(['candélabre', 4.9, 0.7], ['candélabre', 9.1, 0.7], ['sang:1', 2.6, 2.2, 105])
-  p.paroi('O', [9.4, 'cheminée:0'], [5, 'tableau:0'], [17.4, 'tête de cerf:0'])
+  p.paroi('O', [9.4, 'cheminée:0'], [5, 'tableau:0'], [3.2, 'tête de cerf:0'], [17.4, 'tête de cerf:0'])
   p.paroi('E', [9.6, 'console'], [9.6, 'tableau:3'], [12.4, 'horloge'], [3.2, 'tête de cerf:0'])
-  p.paroi('E', [6.8, 'tête de cerf:0'], [17.5, 'tableau:1'], [5, 'creux:0'])
+  p.paroi('E', [17.5, 'tableau:1'], [5, 'creux:0'])
   p.paroi('S', [4.9, 'plante:0'], [9.1, 'plante:0'], [1.5, "banc d'église"], [12.5, 'coffre'])
   p.paroi('N', [11.6, 'graffiti:1'])
   // the one fire that is tall enough to hide a lamp that flickers
   p.pose('light', 0.75, 9.4, { kind: 'feu', color: '#ff8a3a', power: 1.8 })
   p.pose('light', 7, 11.4, { ...N.LUEUR, power: 1.6 })
+  // the light on the left of who comes in
+  p.meuble('candélabre', 0.5, 16.7)
+  p.pose('light', 1.3, 15, { ...N.LUEUR, power: 2.2 })
   // behind the stairs
   p.pose('light', 12.6, 5, { ...N.LUEUR, power: 1.2 })
   p.contre('O', 12.4, 'table:1').radio('Radio du grand hall')
@@ -50,7 +53,7 @@ function arrivees(p: Piece): void {
   const seuil = { kind: 'cinématique', boite: [0.3, 14, 13.7, 18.7] as [number, number, number, number] }
   p.dire(
     'Under the Floor',
-    { ...seuil, ...CH4 },
+    { ...seuil, ...CH4, montre: montrer(p, 0, 15, 1.1) },
     'Jo : Je suis entrée par la buanderie. Harlan, tu entends ça ? Sous le plancher.',
     'Dada : Une chaudière.',
     'Jo : Une chaudière, ça n’a pas de pouls.',
@@ -58,13 +61,19 @@ function arrivees(p: Piece): void {
   )
   p.dire(
     'Back in the House',
-    { ...seuil, ...CH6, id: 'tri-retour6' },
+    { ...seuil, ...CH6, montre: montrer(p, 0, 15, 1.1), id: 'tri-retour6' },
     'Dada : La cave. Aile ouest, au fond du couloir de service.',
     'Dada : J’arrive, Jo.',
   )
   p.dire(
     'The Stag Door',
-    { ...CH4, boite: [11.6, 3.8, 13.7, 6.2], variante: N.CERF },
+    {
+      ...CH4,
+      id: 'tri-7d47go',
+      montre: montrer(p, 13.9, 5, 2.6),
+      boite: [10.4, 3.2, 13, 6.8],
+      variante: N.CERF,
+    },
     'Dada : Pas de serrure. Un creux rond, avec des bois de cerf.',
   )
   p.pose('monster', 7, 16, {
@@ -77,7 +86,14 @@ function arrivees(p: Piece): void {
   // past the stairs, which hide them from who comes out of the rotunda
   p.dire(
     'Seen to the Door',
-    { ...CH4, id: 'tri-ppbh1a', boite: [0.3, 8, 13.7, 9.4], si: N.ATTAQUE, variante: 'The Household' },
+    {
+      ...CH4,
+      montre: montrer(p, 7, 13, 1.2),
+      id: 'tri-ppbh1a',
+      boite: [0.3, 8, 13.7, 9.4],
+      si: N.ATTAQUE,
+      variante: 'The Household',
+    },
     'Dada : Toute la maisonnée, pour me raccompagner. Ils sont lents : garde tes balles, Harlan.',
   )
 }
@@ -97,12 +113,12 @@ function rotonde(p: Piece): void {
   p.meubler(['symbole:1', 5.5, 5.5], ['statue', 5.5, 5.5, 180], ['bougies', 4.9, 6.6], ['bougies', 6.3, 6.5])
   p.meubler(['buste', 2, 2, 135], ['buste', 9, 2, 225], ['plante:1', 2.3, 8.7], ['plante:2', 8.7, 8.7])
   p.pose('light', 5.5, 7.1, N.LUEUR)
-  p.meubler(['candélabre', 10.3, 3.8], ['candélabre', 10.3, 7.2])
+  p.meubler(['candélabre', 10.3, 3.8], ['bougies', 10.3, 7.2])
   p.paroi('E', [5.5, 'creux:1'])
   p.paroi('N', [4.4, 'tableau:8'], [6.6, 'tableau:13'])
   p.dire(
     'The Chapel Door',
-    { ...CH4, boite: [8.2, 3.6, 10.7, 7.4] },
+    { ...CH4, montre: montrer(p, 10.9, 5.5, 2.5), boite: [8.2, 3.6, 10.7, 7.4] },
     'Dada : « Le cerf et la biche viendront boire ensemble. » Deux creux dans le bois.',
     'Dada : Et quelqu’un chante, derrière.',
   )
@@ -132,6 +148,7 @@ function chapelle(p: Piece): void {
     'The Altar',
     {
       ...CH4,
+      montre: montrer(p, 11.2, 5.5, 2),
       boite: [6.8, 0.3, 7.6, 10.7],
       variante: N.RADIO_DU_FBI,
       texteVariante:
@@ -144,6 +161,7 @@ function chapelle(p: Piece): void {
     N.ATTAQUE,
     {
       ...CH4,
+      montre: montrer(p, 11.2, 5.5, 1.5),
       kind: 'cinématique',
       boite: [8.2, 4, 10.2, 7],
       requis: N.RADIO_DU_FBI,

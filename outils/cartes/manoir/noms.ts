@@ -1,6 +1,7 @@
 // What the manor's rooms know of each other: keys, supplies, and the moments of the story that others wait for.
 import type { MapItem } from '../../../src/world/types'
 import { pages } from '../distribution'
+import type { Piece } from '../interieur'
 
 export const PASSE = 'Passe de la gouvernante'
 export const CLE_DES_TROPHEES = 'Trophy Room Key'
@@ -38,6 +39,12 @@ export function cle(name: string, texte: string): Partial<MapItem> {
 
 export function ecrit(name: string, ...textes: string[]): Partial<MapItem> {
   return { kind: 'document', name, texte: pages(...textes) }
+}
+
+/** `montre`, what a text speaks of: a place in the room, and metres above its floor. */
+export function montrer(piece: Piece, u: number, v: number, haut: number): string {
+  const { x, y } = piece.en(u, v)
+  return [x, y, haut].map(n => Number(n.toFixed(2))).join(',')
 }
 
 /**

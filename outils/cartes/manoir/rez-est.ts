@@ -1,7 +1,7 @@
 // The ground floor's east wing: the rooms that the Ashfords showed to guests. Jo walks in with him.
 import type { Piece } from '../interieur'
 import * as N from './noms'
-import { CH4, groupe } from './noms'
+import { CH4, groupe, montrer } from './noms'
 import type { Manoir } from './plan'
 
 const PORTE_DES_TROPHEES = 'The Trophy Door'
@@ -37,6 +37,7 @@ function musique(p: Piece): void {
     'The Recital',
     {
       ...CH4,
+      montre: montrer(p, 6.2, 4.4, 1.2),
       id: 'tri-gn2c4u',
       boite: [0.8, 0.3, 2.2, 7.1],
       si: N.GARDE_MANGER,
@@ -85,7 +86,7 @@ function couloir(p: Piece): void {
   )
   p.dire(
     PORTE_DES_TROPHEES,
-    { ...CH4, boite: [7, 0.3, 8.5, 2.3] },
+    { ...CH4, montre: montrer(p, 0.6, 1.3, 1.2), boite: [7, 0.3, 8.5, 2.3] },
     'Jo : Harlan, au bout du… Non. Il est empaillé. J’ai failli abattre un ours empaillé.',
   )
 }
@@ -107,7 +108,7 @@ function trophees(p: Piece): void {
   p.contre('S', 2.4, 'coffre').objet(N.CARTOUCHES)
   p.dire(
     TROPHEES,
-    { ...CH4, id: 'tri-riqg53', boite: [0.3, 6.2, 9.7, 7.9] },
+    { ...CH4, montre: montrer(p, 7.6, 0.3, 1.3), id: 'tri-riqg53', boite: [0.3, 6.2, 9.7, 7.9] },
     'Jo : Il manque un fusil au râtelier. Et il y a de la lumière à côté.',
     'Dada : Le médaillon d’abord.',
   )
@@ -128,6 +129,7 @@ function trophees(p: Piece): void {
     'Her Cap',
     {
       ...CH4,
+      montre: montrer(p, 6.2, 4.8, 0.8),
       id: 'tri-nsebwf',
       boite: [5.8, 0.3, 8, 8.7],
       si: N.JO_ENLEVEE,
@@ -180,9 +182,10 @@ function bibliotheque(p: Piece): void {
     N.JO_ENLEVEE,
     {
       ...CH4,
+      montre: montrer(p, 2, 10.2, 0.9),
       id: 'tri-yhkr4xq',
       kind: 'cinématique',
-      boite: [0, 9, 7, 12.2],
+      boite: [0, 9, 7, 11.3],
       donne: `${N.BICHE}; ${N.CLE_DE_L_OBSERVATOIRE}`,
       fuite: 'Jo:44,19.5>41.5,19.5>38,20.4>38,23.3>35,23.3',
     },

@@ -3,7 +3,7 @@
 import { pages } from '../distribution'
 import type { Piece } from '../interieur'
 import * as N from './noms'
-import { CH4, groupe } from './noms'
+import { CH4, groupe, montrer } from './noms'
 import type { Manoir } from './plan'
 
 const SOUPER = 'Supper'
@@ -34,7 +34,7 @@ function salleAManger(p: Piece): void {
   p.paroi('S', [3.3, 'console'], [3.3, 'tableau:7'])
   p.dire(
     SOUPER,
-    { ...CH4, boite: [6.5, 0.3, 8.5, 10.7] },
+    { ...CH4, id: 'tri-m4m4sv', montre: montrer(p, 4.8, 6, 0.9), boite: [6.2, 0.3, 7.6, 10.7] },
     'Jo : Douze couverts. La viande est encore rose.',
     'Dada : Ils se sont tous levés en même temps. Regarde les chaises.',
   )
@@ -109,7 +109,7 @@ function couloir(p: Piece): void {
   p.pose('light', 12.1, 0.6, { ...N.LUNE, color: '#ff4a28', power: 1.5 })
   p.dire(
     'The Cellar Door',
-    { ...CH4, id: 'tri-a2dyn3', boite: [10.5, 0.3, 11.9, 2.3] },
+    { ...CH4, montre: montrer(p, 12.1, 0, 1.1), id: 'tri-a2dyn3', boite: [10.5, 0.3, 11.9, 2.3] },
     'Jo : La porte de fer, là. Elle est tiède… Kevin ? Kevin, c’est la police !',
     'Dada : Trois pouces d’acier. Il nous faudra la clé.',
   )
@@ -178,7 +178,7 @@ function escalier(p: Piece): void {
   p.meuble('bougies', 2.2, 8.6)
   p.dire(
     'The Back Stairs',
-    { ...CH4, boite: [0.3, 9, 4.5, 10.7] },
+    { ...CH4, id: 'tri-l77471', montre: montrer(p, 1, 8.2, 1), boite: [0.3, 8, 4.5, 9.6] },
     'Jo : Vas-y. Je garde l’escalier. Si tu tires, je ne monte pas : je compte les coups.',
   )
 }

@@ -8,7 +8,7 @@ import { allumer, LANTERNE } from '../lueurs'
 import { BALLES, CARTOUCHES, CH6, CHARGEUR, DONNE, SECTE, TROUSSE } from '../manoir/noms'
 import { gare, radioDe } from '../vehicules'
 import { village } from './base'
-import { type Champs, dire, planter } from './cour'
+import { type Champs, dire, montrer, planter } from './cour'
 import { PRESBYTERE } from './lieux'
 import { VILLAGE } from './noms'
 import { AXE, FIN, GRILLE_DU_DOMAINE, GRILLE_DU_VILLAGE, PLACE } from './plan'
@@ -36,7 +36,10 @@ export function bapteme(): MapDocument {
 function apresLaNuit(lieu: Chantier): void {
   const surLaPlace = ({ type, x, y }: MapItem) =>
     type === 'prop' && Math.hypot(x - PLACE.x, y - PLACE.y) < RONDE
-  lieu.retire(item => DU_RECIT.includes(item.type) || surLaPlace(item) || item.id === 'doo-pike')
+  lieu.retire(
+    item =>
+      DU_RECIT.includes(item.type) || surLaPlace(item) || item.kind === 'traces' || item.id === 'doo-pike',
+  )
   for (const item of lieu.map.items) {
     if (item.id === GRILLE_DU_DOMAINE.id || item.id === GRILLE_DU_VILLAGE.id) item.ouverte = 'oui'
     else if (item.id === PRESBYTERE.id) Object.assign(item, { condition: 'brûlé', interior: null })
@@ -59,12 +62,17 @@ function entree(lieu: Chantier): void {
   dire(
     lieu,
     'Before Dawn',
-    { ...CH6, kind: 'cinématique', x: 103.6, y: 229, w: 4, d: 4 },
+    { ...CH6, montre: montrer(GRILLE_DU_VILLAGE, 1.6), kind: 'cinématique', x: 103.6, y: 229, w: 4, d: 4 },
     'Rita (radio) : Harlan, l’ambulance est partie de Presque Isle. Elle sera là au jour. Je leur dis combien de civières ?',
     'Dada : Dis-leur qu’on sortira sur nos jambes.',
     'Dada : La grille est grande ouverte. Je suis invité.',
   )
-  dire(lieu, 'South', { ...CH6, kind: 'barrage', x: 101, y: 241.6, w: 18 }, 'Dada : Pas sans eux.')
+  dire(
+    lieu,
+    'South',
+    { ...CH6, montre: montrer(GRILLE_DU_VILLAGE, 1.6), kind: 'barrage', x: 101, y: 241.6, w: 18 },
+    'Dada : Pas sans eux.',
+  )
   const poteau = { ...CH6, x: 102, y: 192.6 }
   lieu.pose('npc', {
     ...poteau,
@@ -118,7 +126,7 @@ function ceremonie(lieu: Chantier): void {
   dire(
     lieu,
     'The Hymn',
-    { ...CH6, x: AXE, y: 183, w: 70 },
+    { ...CH6, montre: montrer(PLACE, 2), x: AXE, y: 183, w: 70 },
     '« Descends, ô Mère, descends, nous avons gardé ta place… » Cent voix, et un seul souffle.',
     'Dada : Ni Jo, ni le petit, ni Crane. Ce n’est que l’antichambre.',
   )
@@ -143,7 +151,7 @@ function detours(lieu: Chantier): void {
   dire(
     lieu,
     'The Open Gate',
-    { ...CH6, x: AXE, y: 78, w: 10 },
+    { ...CH6, montre: montrer({ x: AXE, y: 46 }, 2), x: AXE, y: 78, w: 10 },
     'Dada : Cinquante pas du perron à la route. Il faudra les faire en courant.',
   )
 }

@@ -38,7 +38,7 @@ export function scierie(lieu: Chantier): void {
   const mur = { kind: 'scierie', condition: 'en ruine', x: 153, y: 230, w: 16, d: 9, rot: 165 }
   new Cour(lieu, { ...mur, id: 'bui-scierie' }).garnir(
     ['tas de bois:1', 6, 6.6, 90, 1.4],
-    ['tas de bois:1', 9.4, 5.4, 80, 1.4],
+    ['tas de bois:1', 11.7, 6.3, 80, 1.4],
     ['outils:1', -4, 6.4, 20],
     ['outils:2', -6.4, 5.8],
     ['bidons:0', -10, 3],
@@ -47,7 +47,7 @@ export function scierie(lieu: Chantier): void {
   )
   lieu.pose('water', { kind: 'étang', level: ETANG.niveau, pts: cercle(ETANG.x, ETANG.y, 12, 10, 14) })
   lieu.pose('zone', { kind: 'brume', pts: cercle(ETANG.x - 4, ETANG.y - 4, 17, 14, 12) })
-  planter(lieu, ['mort', 171, 219, 30], ['mort', 181, 229, 200, 0.8], ['charrette:1', 138.4, 227.6, 60])
+  planter(lieu, ['mort', 171, 219, 30], ['mort', 181, 229, 200, 0.8], ['charrette:1', 137.6, 232, 60])
   planter(
     lieu,
     ['épinette:arraché', 159.5, 208.6, 350, 0.95],
@@ -68,7 +68,7 @@ export function ferme(lieu: Chantier): Cour {
     ['brouette:1', 7, 1, 200],
   )
   lieu.pose('prop', { kind: 'voiture', variant: 2, x: 154.6, y: 192.6, rot: 20, eteint: true })
-  planter(lieu, ['botte de foin:2', 157.2, 190.1, 120])
+  planter(lieu, ['botte de foin:2', 157.2, 190.1, 225])
   lieu.sol('boue', dans(CHAMP))
   lieu.pose('fence', { ...CLOTURES.bois, pts: ligne(130, 212.4, 130, 202, 146, 201.6) })
   planter(lieu, ['épouvantail', 134, 205, 60], ['épouvantail', 147, 205, 40], ['potager', 139.4, 206.4, 80])
@@ -163,7 +163,8 @@ export function paroisse(lieu: Chantier): { salle: Cour; presbytere: Cour } {
     ['érable', 15, 8],
     ['corde à linge', 11, -3, 70],
     ['latrines', 6, -9.4],
-    ['tas de bois:0', -13, 8.4, 180],
+    // behind Pike, whichever way one comes
+    ['tas de bois:0', -20.8, 5, 270],
     ['tas de bois:2', -13.6, 5.6],
     ['lanterne', -11, 1.2],
   )

@@ -3,7 +3,7 @@
 import type { MapDocument } from '../../../src/world/types'
 import { Chantier } from '../chantier'
 import { Etage, type Piece } from '../interieur'
-import { ENTAME, ecrit, TROUSSE } from '../manoir/noms'
+import { ENTAME, ecrit, montrer, TROUSSE } from '../manoir/noms'
 import { PRESBYTERE } from './lieux'
 import * as N from './noms'
 
@@ -42,14 +42,14 @@ export function presbytere(): MapDocument {
 
 function auSalon(p: Piece): void {
   p.pose('spawn', 6, 3.4)
-  p.paroi('O', [2.5, 'cheminée:2'])
-  p.paroi('N', [6.4, 'horloge'])
+  // beside each other: they are spoken of together
+  p.paroi('O', [2.5, 'cheminée:2'], [0.55, 'horloge'])
   p.paroi('S', [4.35, 'tableau:5'])
   p.meubler(['tapis:1', 2.8, 2.5, 90], ['fauteuil', 2.8, 3.5, 290], ['plante:1', 4.2, 4.3])
   p.contre('N', 2.4, 'table:1').radio('Radio du diacre')
   p.dire(
     'A Clock That Goes',
-    N.CH3,
+    { ...N.CH3, montre: montrer(p, 0.4, 1.7, 0.9) },
     'Dada : Il y a quelqu’un ? Shérif du comté.',
     'Dada : Du feu, une pendule à l’heure. Je m’assoirais bien cinq minutes.',
   )

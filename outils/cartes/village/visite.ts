@@ -6,15 +6,21 @@ import { type Chantier, cap } from '../chantier'
 import { JO, PIKE, pages, VOZI } from '../distribution'
 import { BALLES, CARTOUCHES, DONNE, ENTAME, ecrit, SECTE, TROUSSE } from '../manoir/noms'
 import { gare, radioDe } from '../vehicules'
-import { type Champs, CLOTURES, type Cour, dire, planter } from './cour'
+import { type Champs, CLOTURES, type Cour, dire, ligne, montrer, planter } from './cour'
 import type { Famille } from './foyers'
 import { CH3, CH34, CLE_DU_DIACRE, SCEAU } from './noms'
-import { AXE, PLACE } from './plan'
+import { AXE, GRILLE_DU_DOMAINE, GRILLE_DU_VILLAGE, PLACE } from './plan'
 
 export interface Cours extends Record<Famille, Cour> {
   grange: Cour
   presbytere: Cour
+  salle: Cour
 }
+
+/** From the breach past the jeep, and after them goes Vozi. */
+const PAS_D_ELI = ligne(112.5, 222.6, 107.2, 225.4, 101.8, 228.2, 96.4, 230.9, 91, 233.8, 86, 236.8)
+/** Metres above the ground at which the gates have their star. */
+const ETOILE = 1.6
 
 /** From here on the doorways are empty. */
 const CLOCHE = 'The Bell'
@@ -85,11 +91,14 @@ function arrivee(lieu: Chantier): void {
   lieu.pose('trigger', { ...radioDe(jeep), name: 'Radio de la route 11' })
   lieu.pose('npc', { ...JO, ...CH3, tenue: 'garde armé', arme: 'pistolet', x: 101.8, y: 225.4, rot: 150 })
   lieu.pose('npc', { ...VOZI, ...CH3, tenue: 'garde armé', arme: 'carabine', x: 105.6, y: 224.6, rot: 200 })
+  for (const [i, [x, y]] of PAS_D_ELI.slice(0, -1).entries())
+    lieu.pose('prop', { kind: 'traces', x, y, rot: cap(x, y, ...PAS_D_ELI[i + 1]) })
   dire(
     lieu,
     'Route 11',
     {
       ...CH3,
+      montre: montrer({ x: 102.2, y: 228 }, 0),
       kind: 'cinématique',
       x: 103.6,
       y: 229,
@@ -105,11 +114,19 @@ function arrivee(lieu: Chantier): void {
   dire(
     lieu,
     'The Village Gate',
-    { ...CH3, x: AXE, y: 216.4, w: 7, variante: SCEAU },
+    { ...CH3, montre: montrer(GRILLE_DU_VILLAGE, ETOILE), x: AXE, y: 216.4, w: 7, variante: SCEAU },
     'Dada : Pas de serrure. Une étoile en creux, large comme la main.',
     'Dada : Les pieux sont taillés vers l’extérieur. Ils ne sont pas enfermés : ils sont chez eux.',
   )
-  const barrage = { kind: 'barrage', name: 'South', ...CH34, x: 101, y: 241.6, w: 18 }
+  const barrage = {
+    kind: 'barrage',
+    name: 'South',
+    ...CH34,
+    montre: montrer(GRILLE_DU_VILLAGE, ETOILE),
+    x: 101,
+    y: 241.6,
+    w: 18,
+  }
   dire(lieu, 'South', barrage, 'Dada : Pas sans le petit.')
 }
 
@@ -118,7 +135,7 @@ function parLaScierie(lieu: Chantier): void {
     lieu,
     'The Sawmill',
     // While it still lies ahead of him.
-    { ...CH3, id: 'tri-t5apyh', x: 128, y: 223, w: 22, rot: 90 },
+    { ...CH3, id: 'tri-t5apyh', montre: '143,227,2.5', x: 128, y: 223, w: 22, rot: 90 },
     'Dada : La scierie Ashford. Fermée depuis vingt ans, et ça sent la sève fraîche.',
   )
   trouver(lieu, ENTAME, { x: 153.4, y: 222.6 })
@@ -158,23 +175,23 @@ function voisins(lieu: Chantier, cours: Cours): void {
 /** What he finds who looks into the yards. */
 function ruelles(lieu: Chantier, cours: Cours): void {
   const { grange, Harlan, Hobbs, Cyr, Dunning, Cole, Roy } = cours
-  // On this side of the straw, for who comes through the breach.
-  const carabine = { kind: 'arme', name: 'Remington 700 Scoped Rifle', id: 'ite-ubajpc' }
-  trouver(lieu, carabine, { x: 157.9, y: 191.4 })
+  // In the straw that has spilled towards the breach.
+  const carabine = { x: 157.9, y: 190.85 }
+  trouver(lieu, { kind: 'arme', name: 'Remington 700 Scoped Rifle', id: 'ite-ubajpc' }, carabine)
   trouver(lieu, BALLES, grange.en(-0.2, 11.8))
   lieu.pose('trigger', { ...radioDe(gare(lieu, 'voiture', 2)), ...CH34, name: 'Radio de la grange' })
   dire(
     lieu,
     'The Barn',
     // In the breach, from where one sees both, and nobody takes the rifle before.
-    { ...CH3, id: 'tri-lsz3oq', x: 163.8, y: 196, w: 24, rot: 335 },
+    { ...CH3, id: 'tri-lsz3oq', montre: montrer(carabine), x: 163.8, y: 196, w: 24, rot: 335 },
     'Dada : Une C.B. qui grésille dans le pick-up. Et une carabine dans la paille, posée là comme un râteau.',
   )
   dire(
     lieu,
     'Harlan',
     // From before its gate, either way: beside it one looks past the house.
-    { ...CH34, id: 'tri-b9yugk', ...Harlan.en(1, 10.5), w: 5, d: 16 },
+    { ...CH34, id: 'tri-b9yugk', montre: montrer(Harlan.en(0, 4.5), 2), ...Harlan.en(1, 10.5), w: 5, d: 16 },
     'Dada : « Harlan ». Ma mère est née derrière ces planches.',
     'Dada : Elle m’a donné le nom. Jamais l’adresse.',
   )
@@ -206,7 +223,7 @@ function ruelles(lieu: Chantier, cours: Cours): void {
     lieu,
     'The Cole House',
     // Where the house lies ahead.
-    { ...CH3, id: 'tri-9dg4ic', x: 43.5, y: 140.8, w: 8, rot: 90 },
+    { ...CH3, id: 'tri-9dg4ic', montre: montrer(Cole.en(-7, 9.6)), x: 43.5, y: 140.8, w: 8, rot: 90 },
     'Dada : Les jerricans sont restés sur place. La porte a été clouée du dehors.',
   )
   // across the door
@@ -259,23 +276,32 @@ function veilleDeFete(lieu: Chantier): void {
   dire(
     lieu,
     'The Green',
-    { ...CH3, x: 128, y: 154.4, w: 22, rot: 110, variante: CLE_DU_DIACRE },
+    { ...CH3, montre: '117.4,155.4,0.9', x: 128, y: 154.4, w: 22, rot: 110, variante: CLE_DU_DIACRE },
     'Dada : Un pilori, deux cages, et du bois pour toute une nuit.',
     'Dada : Ça chante, de l’autre côté de la place. Sous le clocheton.',
   )
   dire(
     lieu,
     'The Graveyard Gate',
-    { ...CH3, id: 'tri-aiaerd', x: 69.5, y: 172.2, w: 9, d: 17.5, variante: 'The Graves' },
+    {
+      ...CH3,
+      id: 'tri-aiaerd',
+      montre: '68.4,175.6,1.1',
+      x: 69.5,
+      y: 172.2,
+      w: 9,
+      d: 17.5,
+      variante: 'The Graves',
+    },
     'Dada : « Pike », sur la boîte aux lettres. Il habite derrière ses morts, et il ferme à clé.',
   )
 }
 
-function chezLeDiacre(lieu: Chantier, { presbytere }: Cours): void {
+function chezLeDiacre(lieu: Chantier, { presbytere, salle }: Cours): void {
   dire(
     lieu,
     'The Graves',
-    { ...CH3, id: 'tri-ihzaan', x: 48.8, y: 170, w: 21.4, d: 10 },
+    { ...CH3, id: 'tri-ihzaan', montre: '50,173.5', x: 48.8, y: 170, w: 21.4, d: 10 },
     'Dada : Quatre tombes fraîches. La terre a été poussée par en dessous.',
   )
   roder(lieu, 'Ezra', 'zombie', 'embuscade', { x: 43.6, y: 176, radius: 10 })
@@ -287,7 +313,7 @@ function chezLeDiacre(lieu: Chantier, { presbytere }: Cours): void {
   dire(
     lieu,
     CLOCHE,
-    { ...CH3, x: 42, y: 189, w: 12, fuite: rentrent.join('; ') },
+    { ...CH3, montre: montrer(salle.en(0, 9.4), 9), x: 42, y: 189, w: 12, fuite: rentrent.join('; ') },
     'Au village, la cloche sonne trois coups. Vingt portes se ferment, d’un seul bruit.',
     'Dada : Fini, les politesses.',
   )
@@ -296,8 +322,8 @@ function chezLeDiacre(lieu: Chantier, { presbytere }: Cours): void {
   dire(
     lieu,
     'Amos Pike',
-    // A text covers who lies at his feet.
-    { ...CH34, id: 'tri-poii0h', ...remise, w: 14, d: 13 },
+    // A text covers who lies at his feet; farther west the porch hides him.
+    { ...CH34, id: 'tri-poii0h', montre: montrer(remise), x: 55.4, y: remise.y, w: 12, d: 13 },
     'Dada : Amos Pike. Il fendait son bois. On lui a fermé les yeux, après.',
     'Dada : Il reste mort, lui. Il n’avait pas bu.',
   )
@@ -324,7 +350,17 @@ function masques(lieu: Chantier): void {
   dire(
     lieu,
     'The Masks',
-    { ...CH3, id: 'tri-v2gvoj', si: CLOCHE, x: 83, y: 150, w: 3, d: 24, variante: 'The Woodcutters' },
+    {
+      ...CH3,
+      id: 'tri-v2gvoj',
+      montre: '97.5,150.3,1.5',
+      si: CLOCHE,
+      x: 83,
+      y: 150,
+      w: 3,
+      d: 24,
+      variante: 'The Woodcutters',
+    },
     'Dada : Des bois de cerf, sur la place. Et dessous, les vestes de tout à l’heure.',
     'Dada : La grille est au nord. Tout droit, ou par la ruelle du moulin.',
   )
@@ -334,7 +370,7 @@ function parc(lieu: Chantier): void {
   dire(
     lieu,
     'The Estate Gate',
-    { ...CH3, x: AXE, y: 83, w: 9, d: 4 },
+    { ...CH3, montre: montrer(GRILLE_DU_DOMAINE, ETOILE), x: AXE, y: 83, w: 9, d: 4 },
     'Dada : La même étoile en creux. Et là-haut, les soupiraux sont rouges.',
   )
   dire(

@@ -117,9 +117,9 @@ export class Cameras implements Api {
     this.follow(step)
     const cut = this.walls.keepOut(step, this.placed)
     this.behind.drawBack(this.eyes, this.walls, cut, step)
+    this.shown.comeCloser(camera, step)
     this.keepForAim()
     this.pointer.keep()
-    this.shown.comeCloser(camera, step)
     this.talk.update(step, this.eyes)
     this.lookThroughScope(step)
   }

@@ -253,6 +253,7 @@ it.each<[string, x: number, z: number, high?: number]>([
   for (const mode of ['holster', 'ready'] as const) {
     controls().setMode(mode)
     film(2)
+    const before = [state.camYaw, state.pitch, state.explore.pitch]
     state.shown = { x, z, high }
     read(4)
     const { camera } = engine.vp
@@ -260,10 +261,12 @@ it.each<[string, x: number, z: number, high?: number]>([
     const him = new Vector3(0, 1.2, 0).project(camera)
     expect([seen.z < 1, Math.abs(seen.x) < 0.7], mode).toEqual([true, true])
     expect(Math.abs(seen.x - him.x), mode).toBeGreaterThan(0.15)
-    expect(seen.y, mode).toBeGreaterThan(-0.2)
+    expect(seen.y, mode).toBeGreaterThan(-0.25)
     expect(seen.y, mode).toBeLessThan(0.7)
     state.shown = null
-    film(1)
+    film(3)
+    const turned = [state.camYaw, state.pitch, state.explore.pitch].map((at, i) => angleDelta(before[i], at))
+    expect(Math.max(...turned.map(Math.abs)), `${mode}, afterwards`).toBeLessThan(0.01)
   }
 })
 

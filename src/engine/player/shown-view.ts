@@ -1,5 +1,5 @@
 // What a text speaks of is shown: the view turns there gently, so far that it stands beside Dada's back and above the
-// text, and comes closer to what is far off. A hand that turns the view elsewhere has the last word.
+// text, comes closer to what is far off, and goes back to where it was. A hand that turns it has the last word.
 import type { PerspectiveCamera } from 'three'
 import { angleDelta, clamp, DEGREES, lerp, ramp, saturate } from '../../shared/maths'
 import type { Engine, ShownThing, Sprung } from '../types'
@@ -7,16 +7,19 @@ import { swingView } from './pointer'
 import { hold, pull } from './spring'
 
 /** Radians from the middle of his back at which it stands beside it, and the share of half a picture at which it is in it. */
-const BESIDE = { him: 0.18, edge: 0.45 }
+const BESIDE = { him: 0.21, edge: 0.45 }
 /** Half pictures from the middle between which it lies: below is the text. */
 const HEIGHT = { low: -0.1, high: 0.35 }
 /** Metres above the ground of the middle of most things. */
 const MIDDLE = 0.4
-const STIFFNESS = 3.2
+/** How quickly the view gets there, and back. */
+const STIFFNESS = { there: 3.2, back: 5 }
 /** Fields of view, by the metres to it; and the seconds in which it comes closer. */
 const LENS = { near: 55, far: 22, from: 7, to: 22, time: 1.1 }
 /** A hand that was on its way as the text came turns the view for so many seconds, and then by so many radians. */
 const HAND = { late: 0.35, most: 0.12 }
+/** Radians from where it was, at which it is back. */
+const ARRIVED = 0.002
 
 export class ShownView {
   private what: ShownThing | null = null
@@ -25,6 +28,8 @@ export class ShownView {
   private turned = 0
   private readonly yaw: Sprung = { at: 0, speed: 0 }
   private readonly pitch: Sprung = { at: 0, speed: 0 }
+  /** Radians to the left and up by which the view has turned by itself, and must turn back. */
+  private readonly away = { left: 0, up: 0 }
   private closer = 0
   private fov = LENS.near
 
@@ -32,30 +37,28 @@ export class ShownView {
 
   /** Before the camera takes its place. */
   turn(step: number): void {
-    const { state, vp, ground } = this.engine
-    const { shown, mode } = state
-    if (shown !== this.what) this.begin(shown ?? null)
-    if (!shown) return
+    const { state } = this.engine
+    const { away } = this
+    if ((state.shown ?? null) !== this.what) this.begin(state.shown ?? null)
+    if (!this.what && !away.left && !away.up) return
     this.t += step
     const { turned = 0 } = state
     if (this.t < HAND.late) this.turned = turned
     // Whoever aims keeps his eyes on the aim.
-    if (mode === 'aim' || turned - this.turned > HAND.most) {
-      state.shown = null
-      return
+    if (state.mode === 'aim' || turned - this.turned > HAND.most) {
+      state.shown = this.what = null
+      away.left = away.up = 0
+    } else if (this.what) {
+      const { there } = STIFFNESS
+      this.swing(
+        approach(this.yaw, this.aside(this.what), there, step),
+        approach(this.pitch, this.above(this.what), there, step),
+      )
+    } else if (Math.hypot(away.left, away.up) < ARRIVED) away.left = away.up = 0
+    else {
+      const { back } = STIFFNESS
+      this.swing(approach(this.yaw, -away.left, back, step), approach(this.pitch, -away.up, back, step))
     }
-    const { camera } = vp
-    const high = ground(shown.x, shown.z) + (shown.high ?? MIDDLE) - camera.position.y
-    const far = Math.hypot(shown.x - camera.position.x, shown.z - camera.position.z)
-    const looks = Math.asin(clamp(-camera.matrixWorld.elements[9], -1, 1))
-    const half = (camera.fov * DEGREES) / 2
-    const above = Math.atan2(high, far) - looks
-    this.fov = lerp(LENS.near, LENS.far, saturate((far - LENS.from) / (LENS.to - LENS.from)))
-    swingView(
-      state,
-      -approach(this.yaw, this.aside(shown), step),
-      approach(this.pitch, above - clamp(above, HEIGHT.low * half, HEIGHT.high * half), step),
-    )
   }
 
   /** Once it has it. */
@@ -71,6 +74,27 @@ export class ShownView {
     this.t = 0
     hold(this.yaw, 0)
     hold(this.pitch, 0)
+  }
+
+  private swing(left: number, up: number): void {
+    const { state } = this.engine
+    const pitch = () => (state.mode === 'holster' ? state.explore.pitch : state.pitch)
+    const before = pitch()
+    swingView(state, -left, up)
+    this.away.left += left
+    this.away.up += pitch() - before
+  }
+
+  /** Radians by which the view must rise. */
+  private above({ x, z, high = MIDDLE }: ShownThing): number {
+    const { camera } = this.engine.vp
+    const { position, matrixWorld, fov } = camera
+    const far = Math.hypot(x - position.x, z - position.z)
+    this.fov = lerp(LENS.near, LENS.far, saturate((far - LENS.from) / (LENS.to - LENS.from)))
+    const looks = Math.asin(clamp(-matrixWorld.elements[9], -1, 1))
+    const seen = Math.atan2(this.engine.ground(x, z) + high - position.y, far) - looks
+    const half = (fov * DEGREES) / 2
+    return seen - clamp(seen, HEIGHT.low * half, HEIGHT.high * half)
   }
 
   /** Radians to the left by which the view must turn. It turns about him: what is close to him moves less in the picture. */
@@ -99,8 +123,8 @@ export class ShownView {
 }
 
 /** What is made up for in this step of what is missing. */
-function approach(axis: Sprung, missing: number, step: number): number {
+function approach(axis: Sprung, missing: number, stiffness: number, step: number): number {
   axis.at = missing
-  pull(axis, 0, STIFFNESS, step)
+  pull(axis, 0, stiffness, step)
   return missing - axis.at
 }

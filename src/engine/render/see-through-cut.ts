@@ -46,7 +46,7 @@ export const CROWNS = {
   short: 0.35,
 }
 
-/** Metres round the camera in which people go: it would look into a cap, a collar or a sleeve. */
+/** Metres round the camera in which enemies go: it would look into a cap, a collar or a sleeve. */
 export const BODIES = { near: 0.25, k: 1 }
 
 /** Only these materials are growth: a wallpaper may well be called after leaves. */
@@ -70,6 +70,8 @@ export const isOfHouse = (material: string): boolean => HOUSE.test(material)
  */
 export const GONE = 'fondu'
 export const GONE_FROM = 2
+/** Added to it on somebody who leaves the picture whole: of him nothing else is left out. */
+export const AS_ONE = 2
 
 /**
  * What is left out of the wall behind him: not the floor, so many metres above his feet, and only what is so near to the
@@ -89,7 +91,8 @@ interface Point {
  * how much, and half the width of the way to him on which it goes as well.
  */
 export const CUT = /* glsl */ `
-if (distance(vOcc, uOccA.xyz) < ${WALL.near.toFixed(1)} && distance(cameraPosition, uOccA.xyz) < 0.01
+bool entier = vGone > ${(AS_ONE - 0.5).toFixed(1)};
+if (!entier && distance(vOcc, uOccA.xyz) < ${WALL.near.toFixed(1)} && distance(cameraPosition, uOccA.xyz) < 0.01
   && vOcc.y > uOccB.y - ${(OCCLUSION_CONE.chest - WALL.floor).toFixed(3)})
   if (dot(vOcc, uOccC.xyz) < uOccC.w || dot(vOcc, uOccD.xyz) < uOccD.w) discard;
 float coupe = 0.0;
@@ -115,7 +118,7 @@ if (uOccF.y > 0.0) {
   if (uOccF.z > 0.0) ecart = min(ecart, distance(ici, lui * t / loin) - uOccF.z);
   coupe = max(coupe, uOccF.y * (1.0 - smoothstep(0.0, ${CROWNS.fade.toFixed(3)}, ecart)));
 }
-if (max(coupe, vGone) > seuilTrame()) discard;`
+if ((entier ? vGone - ${AS_ONE.toFixed(1)} : max(coupe, vGone)) > seuilTrame()) discard;`
 
 /** Share of the pixels that go at this point of a thing; `growth` is null for what doesn't grow. */
 export function cutShare(

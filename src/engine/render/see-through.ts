@@ -3,6 +3,7 @@
 import {
   type Bone,
   BufferAttribute,
+  type BufferGeometry,
   type Camera,
   type Light,
   type Material,
@@ -12,7 +13,6 @@ import {
   type PerspectiveCamera,
   type Scene,
   type SkinnedMesh,
-  type Sprite,
   Vector3,
   Vector4,
 } from 'three'
@@ -27,15 +27,24 @@ import { applyRetroSnapShared } from '../../world/render/snap'
 import { standsOpen } from '../../world/scene/doors'
 import type { MapWorld } from '../../world/types'
 import type { FirstPersonHead, OcclusionUniforms } from '../types'
-import { BODIES, CROWNS, CUT, GONE, GONE_FROM, growthOf, isOfHouse, OCCLUSION_CONE } from './see-through-cut'
+import {
+  AS_ONE,
+  BODIES,
+  CROWNS,
+  CUT,
+  GONE,
+  GONE_FROM,
+  growthOf,
+  isOfHouse,
+  OCCLUSION_CONE,
+} from './see-through-cut'
 
 export const HEAD_BONES = ['head', 'hair.1', 'hair.2', 'lock.L', 'lock.R'].map(name => BONE_INDEX[name])
 /** From the middle of the head to the skin between the eyes. */
 const EYE_DEPTH = 0.55
 
-/** Metres from the lens to the middle of a limb, within which it would look into him; and farther than he reaches. */
+/** Metres from the lens to the middle of a limb, within which it would look into him. */
 const AT_LENS = 0.3
-const EVERYWHERE = 99
 /** Seconds in which a thing leaves the picture whole. */
 const FADE = 0.2
 /**
@@ -239,37 +248,66 @@ function beforeDrawing(object: Object3D, act: () => void): void {
   }
 }
 
-/** Somebody who leaves the picture as a whole, with all that he wears and carries. */
+/** Of a thing that somebody wears or carries. */
+interface Worn {
+  /** Null for spectacles and the small lights on guns: what shines through can't be thinned. */
+  mark: BufferAttribute | null
+  casts: boolean
+}
+
+/** Somebody who is in the picture whole or not at all, with all that he wears and carries. */
 export class WholeBody {
   private readonly known = new WeakSet<Material>()
-  /** Spectacles and the small lights on guns: what shines through can't be thinned. */
-  private readonly clear = new Set<Object3D>()
+  private readonly worn = new Map<Object3D, Worn>()
+  private readonly met = new Set<Object3D>()
+  private share = 0
 
+  /** `shadow`: his stays when he goes. */
   constructor(
     private readonly parts: () => (Object3D | null | undefined)[],
     private readonly uniforms: OcclusionUniforms,
+    private readonly shadow = false,
   ) {
     this.search()
   }
 
-  /** For what he has taken since. */
+  /** For what he has taken since, and what he has put down. */
   search(): void {
-    for (const part of this.parts()) {
-      if (!part) continue
-      part.userData.whole = true
-      part.traverse(object => {
-        thin(object, this.uniforms, this.known, () => 'bodies')
-        const { material } = object as Mesh | Sprite
-        if (material && ![material].flat().every(isOpaque)) this.clear.add(object)
-      })
+    this.met.clear()
+    for (const part of this.parts()) part?.traverse(this.take)
+    for (const [thing, worn] of this.worn) {
+      if (this.met.has(thing)) continue
+      this.worn.delete(thing)
+      this.show(thing, worn, 0)
     }
   }
 
-  /** `share` of him goes; `near`: while none does, what lies so many metres round the lens. */
-  fade(share: number, near = 0): void {
-    if (share > 0) this.uniforms.bodies.set(EVERYWHERE, share, 0)
-    else this.uniforms.bodies.set(near, Math.sign(near), 0)
-    for (const each of this.clear) each.layers.mask = share > 0.5 ? 0 : 1
+  /** `share` of him goes. */
+  fade(share: number): void {
+    if (share === this.share) return
+    this.share = share
+    for (const [thing, worn] of this.worn) this.show(thing, worn, share)
+  }
+
+  private readonly take = (thing: Object3D) => {
+    const { material, geometry, castShadow } = thing as Mesh
+    if (!material) return
+    this.met.add(thing)
+    thin(thing, this.uniforms, this.known, () => 'bodies')
+    const thinned = [material].flat().every(each => patchOf(each, OCCLUSION_PATCH))
+    const mark = thinned ? markOf(geometry) : null
+    const before = this.worn.get(thing)
+    if (before?.mark === mark) return
+    const worn = { mark, casts: before?.casts ?? castShadow }
+    this.worn.set(thing, worn)
+    if (mark || this.share) this.show(thing, worn, this.share)
+  }
+
+  private show(thing: Object3D, { mark, casts }: Worn, share: number): void {
+    const hidden = share > 0.5
+    if (mark) write(mark, GONE_FROM + AS_ONE + share)
+    else thing.layers.mask = hidden ? 0 : 1
+    if (casts && !this.shadow) thing.castShadow = !hidden
   }
 }
 
@@ -285,7 +323,7 @@ export function hideAtLens(
   fromEyes: () => boolean | null,
   tell: (hidden: boolean) => void = () => {},
 ): void {
-  const body = new WholeBody(() => [him], { ...occlusionUniforms(), uOccA })
+  const body = new WholeBody(() => [him], occlusionUniforms(), true)
   const bones: Object3D[] = []
   him.traverse(object => {
     if ((object as Bone).isBone) bones.push(object)
@@ -304,27 +342,34 @@ export function hideAtLens(
   everySecond(world, look, () => body.search())
 }
 
+/** Where a thing's vertices say how far it has gone: others may have its material, but not its shape. */
+function markOf(geometry: BufferGeometry): BufferAttribute {
+  const known = geometry.getAttribute(GONE) as BufferAttribute | undefined
+  if (known) return known
+  const mark = new BufferAttribute(new Float32Array(geometry.attributes.position.count), 1)
+  geometry.setAttribute(GONE, mark)
+  return mark
+}
+
+function write(mark: BufferAttribute, value: number): void {
+  mark.array.fill(value)
+  mark.needsUpdate = true
+}
+
 /** A thing that leaves the picture whole. */
 class Fading {
-  private readonly marks: BufferAttribute[] = []
+  private readonly marks: BufferAttribute[]
   private gone = 0
 
   constructor(meshes: readonly Mesh[]) {
-    for (const { geometry } of meshes) {
-      const mark = new BufferAttribute(new Float32Array(geometry.attributes.position.count), 1)
-      geometry.setAttribute(GONE, mark)
-      this.marks.push(mark)
-    }
+    this.marks = meshes.map(({ geometry }) => markOf(geometry))
   }
 
   update(hide: boolean, step: number): void {
     const gone = saturate(this.gone + (hide ? step : -step) / FADE)
     if (gone === this.gone) return
     this.gone = gone
-    for (const mark of this.marks) {
-      mark.array.fill(gone && gone + GONE_FROM)
-      mark.needsUpdate = true
-    }
+    for (const mark of this.marks) write(mark, gone && GONE_FROM + gone)
   }
 }
 
@@ -412,7 +457,7 @@ function thin(
   object: Object3D,
   uniforms: OcclusionUniforms,
   known: WeakSet<Material>,
-  kindOf: (object: Object3D) => AtLens | 'whole' | undefined,
+  kindOf: (object: Object3D) => AtLens | undefined,
 ): void {
   const { isMesh, material } = object as Mesh
   if (!isMesh) return
@@ -421,19 +466,14 @@ function thin(
     known.add(each)
     // An airlock's clear strips too: they would lie over the whole picture as milk.
     if (!isOpaque(each) && !object.userData.loose) continue
-    const kind = kindOf(object)
-    if (kind !== 'whole') patchOcclusion(applyRetroSnapShared(each), uniforms, kind)
+    patchOcclusion(applyRetroSnapShared(each), uniforms, kindOf(object))
   }
 }
 
-/**
- * Cloth that hangs loose gives way to Dada, and lies over him as a bush does; `whole` is who fades by himself. Of all
- * others their materials tell.
- */
-function kindOf(object: Object3D): AtLens | 'whole' | undefined {
+/** Cloth that hangs loose gives way to Dada, and lies over him as a bush does. Of all others their materials tell. */
+function kindOf(object: Object3D): AtLens | undefined {
   let kind: AtLens | undefined = object.userData.loose ? 'plants' : undefined
   for (let at: Object3D | null = object; at; at = at.parent) {
-    if (at.userData.whole) return 'whole'
     // Skin and clothes, and what hangs on a bone: hats, glasses, guns.
     if ((at as SkinnedMesh).isSkinnedMesh || (at as Bone).isBone) kind = 'bodies'
   }

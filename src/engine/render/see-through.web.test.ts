@@ -27,6 +27,7 @@ import {
   maskLayers,
   occlusionUniforms,
   patchOcclusion,
+  WholeBody,
 } from './see-through'
 import { cutShare, GONE, GONE_FROM, growthOf, isLeftOut, OCCLUSION_CONE } from './see-through-cut'
 
@@ -178,6 +179,46 @@ it('lets go of pixel after pixel in one order', () => {
     for (const i of order.keys()) if (pixels[4 * i + 2] < 250) order[i]++
   }
   expect(order).toEqual([0, 8, 2, 10, 12, 4, 14, 6, 3, 11, 1, 9, 15, 7, 13, 5])
+})
+
+it('lets somebody go with all that he has on him, and nobody else who wears the same', () => {
+  const scene = new Scene()
+  scene.background = new Color('white')
+  const camera = new PerspectiveCamera()
+  camera.position.z = 3
+  // All of them stand before Dada.
+  const uniforms = occlusionUniforms()
+  uniforms.uOccA.value.set(0, 0, 3, 0.8)
+  uniforms.uOccB.value.set(0, 0, -9, 1)
+  const cloth = new MeshBasicMaterial({ color: 'red' })
+  const glass = new MeshBasicMaterial({ color: 'red', transparent: true })
+  const thing = (material = cloth) =>
+    Object.assign(new Mesh(new PlaneGeometry(9, 9), material), { castShadow: true })
+  const [coat, glasses, gun, post, another] = [thing(), thing(glass), thing(), thing(), thing()]
+  const all = [coat, glasses, gun, post, another]
+  scene.add(...all)
+  patchOcclusion(cloth, uniforms)
+  let holds = true
+  const he = new WholeBody(() => [coat, glasses, holds ? gun : null], uniforms)
+  new WholeBody(() => [another], uniforms)
+  const shown = () =>
+    all.map(one => {
+      for (const each of all) each.visible = each === one
+      return [1 - open(scene, camera), Number(one.castShadow)]
+    })
+  const [whole, gone, thinned] = [
+    [1, 1],
+    [0, 0],
+    [0, 1],
+  ]
+  expect(shown()).toEqual([whole, whole, whole, thinned, whole])
+  he.fade(1)
+  expect(shown()).toEqual([gone, gone, gone, thinned, whole])
+  holds = false
+  he.search()
+  expect(shown()).toEqual([gone, gone, whole, thinned, whole])
+  he.fade(0)
+  expect(shown()).toEqual([whole, whole, whole, thinned, whole])
 })
 
 it('fades an open leaf beside the lens, and no other door', () => {

@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { sessionDEssai } from '../dev/faux-moteur'
 import { bindTranslatedText, loadLanguage, translate } from '../etat/langue'
 import { readOptions, writeOptions } from '../etat/options'
@@ -131,8 +131,10 @@ describe('menus', () => {
   test('the options are worked by the keyboard alone, and lead back to the pause', async () => {
     const { jeu } = sessionDEssai([])
     jeu.pause()
-    presser(jeu.ui, 'ArrowRight', 'e', 'ArrowUp', 'ArrowRight')
-    expect(readOptions()).toMatchObject({ luminosite: 0.65, v: 2 })
+    const { musique } = readOptions()
+    // A second press on what opened them neither closes them nor changes any.
+    presser(jeu.ui, 'ArrowRight', 'e', 'e', 'ArrowLeft')
+    expect(readOptions()).toMatchObject({ musique: expect.closeTo(musique - 0.05), v: 2 })
     cliquer('English')
     expect([document.activeElement?.textContent, $('.opt .nom').textContent]).toEqual(['English', 'Music'])
     cliquer('Privacy')
@@ -178,6 +180,44 @@ describe('the inventory', () => {
     expect(document.activeElement?.ariaLabel).toBe("Sheriff's Star")
     presser(jeu.ui, 'Escape')
     expect(jeu.ui.open).toBeNull()
+  })
+
+  describe.each([1, 2, 3])('a paper of %d pages', n => {
+    const textes = ['Un.', 'Deux.', 'Trois.'].slice(0, n)
+    /** What shows between presses of the action key, until the paper closes. */
+    const lire = (ui: Ui) => {
+      const lus: string[] = []
+      for (; !$('.fiche').hidden && lus.length <= n; presser(ui, 'Enter')) lus.push($('.page').textContent)
+      return lus
+    }
+    const ouvrir = () => {
+      const { jeu } = sessionDEssai([])
+      jeu.p.objets[0].texte = textes.join('|')
+      jeu.inventaire()
+      presser(jeu.ui, 'ArrowDown', 'ArrowDown', 'Enter')
+      return jeu.ui
+    }
+
+    test('is read to its end by who only confirms', () => {
+      expect(lire(ouvrir())).toEqual(textes)
+    })
+
+    test.each([
+      ['arrow keys', async (ui: Ui) => presser(ui, 'ArrowLeft', 'ArrowLeft')],
+      [
+        'clicks',
+        async () => {
+          const premier = () => $('.fiche button:enabled')
+          while (premier().textContent === '◀') await userEvent.click(premier())
+        },
+      ],
+    ])('and once more by who went back by %s', async (_, reculer) => {
+      const ui = ouvrir()
+      for (let i = 1; i < n; i++) await userEvent.click($('.page'))
+      expect($('.page').textContent).toBe(textes.at(-1))
+      await reculer(ui)
+      expect(lire(ui)).toEqual(textes)
+    })
   })
 
   test.each([

@@ -171,7 +171,7 @@ class Inventaire {
     this.lecture = { fermer, tourner: () => {} }
     this.basculer()
     this.lecture.tourner = feuilleter(page, paginate(page, '', texte), retour)
-    ;(action && !action.disabled ? action : retour).focus()
+    action?.focus()
     inventoryViewer.montrer(vitrine, modele(), img)
   }
 
@@ -190,7 +190,10 @@ class Inventaire {
   }
 }
 
-/** Shows the first page, puts the arrows before `retour` where there are more, and answers what turns them. */
+/**
+ * Shows the first page, puts the arrows before `retour` where there are more, and answers what turns them. Who only ever
+ * confirms reads to the end before he gets back.
+ */
 function feuilleter(boite: HTMLElement, pages: string[], retour: HTMLElement): (sens: number) => void {
   let page = 0
   const [avant, folio, apres] = [
@@ -199,13 +202,13 @@ function feuilleter(boite: HTMLElement, pages: string[], retour: HTMLElement): (
     touche('▶', () => tourner(1)),
   ]
   const tourner = (sens: number) => {
-    if (pages[page + sens] === undefined) return
-    page += sens
+    if (pages[page + sens] !== undefined) page += sens
     boite.textContent = pages[page]
     folio.textContent = `${page + 1} / ${pages.length}`
     avant.disabled = page === 0
     apres.disabled = page === pages.length - 1
-    if ([avant, apres].some(fleche => fleche.disabled && fleche === document.activeElement)) retour.focus()
+    const choisi = commandesDe(retour.parentElement!).find(button => button === document.activeElement)
+    if (!choisi || choisi === retour) (apres.disabled ? retour : apres).focus()
   }
   if (pages.length > 1) retour.before(avant, folio, apres)
   boite.addEventListener('click', () => tourner(1))

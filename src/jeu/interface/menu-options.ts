@@ -63,7 +63,7 @@ function dessiner(container: HTMLElement, back: () => void, options: GameOptions
     bloc('actions', mentions, retour),
     bloc('aide', translate('Réglages gardés sur cet appareil.')),
   )
-  if (!container.contains(document.activeElement)) retour.focus()
+  if (!container.contains(document.activeElement)) liste.querySelector('input')?.focus()
 }
 
 const rang = (nom: string, choix: HTMLElement[]) =>

@@ -89,7 +89,7 @@ export class GameUi implements Api {
       }
       this.open = { kind: 'menu', key }
       build(panneau, close)
-      panneau.querySelector('button')?.focus()
+      if (!panneau.contains(document.activeElement)) panneau.querySelector('button')?.focus()
     })
   }
 

@@ -151,7 +151,8 @@ function tirer(jeu: Jeu, p: MapNpc, ennemi: Ennemi, cible: Vector3): void {
   if (pompe) jeu.sound.blast(bouche)
   else if (gunName.includes('carabine')) jeu.sound.rifle(bouche)
   else jeu.sound.shot(bouche)
-  jeu.muzzle(boutDuCanon(p, _canon) ?? bouche)
+  // Of an ally who is left out of the picture nothing flashes in mid-air.
+  if (!jeu.P.state.bystanders?.hides(p.c)) jeu.muzzle(boutDuCanon(p, _canon) ?? bouche)
 }
 
 function menace({ P }: Jeu, ennemi: Ennemi): boolean {

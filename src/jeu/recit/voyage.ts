@@ -8,6 +8,7 @@ import { leaveFor, loadPage, showLoading } from '../interface/chargement'
 import { bouton, dualLabel } from '../interface/libelles'
 import { beginDoorTransition } from '../porte/porte-anim'
 import type { Arrival, GameState, Jeu, SaveSlot } from '../types'
+import { horsDeLEnclos } from './enclos'
 
 /** Dada's radius. */
 const CARRURE = 0.35
@@ -72,9 +73,10 @@ export function positionDe({ P }: Jeu): Arrival {
 
 /**
  * A place beyond the map's edge is none: Dada then stands at the map's start. In a thing, which may not have stood there
- * or not have been solid when the game was saved, he stands beside it.
+ * or not have been solid when the game was saved, he stands beside it; and outside of what now shuts him in.
  */
-export function verifierArrivee({ p, W }: Jeu): void {
+export function verifierArrivee(jeu: Jeu): void {
+  const { p, W } = jeu
   const { arrivee } = p
   if (arrivee?.x === undefined || arrivee.z === undefined) return
   const { x, z, floor } = arrivee
@@ -84,8 +86,9 @@ export function verifierArrivee({ p, W }: Jeu): void {
     return
   }
   const ici = { x, z }
-  W.obstacles.free(ici, CARRURE, floor ?? W.spawn?.floor ?? '*')
-  p.arrivee = { ...arrivee, ...ici }
+  const etage = floor ?? W.spawn?.floor ?? '*'
+  W.obstacles.free(ici, CARRURE, etage)
+  p.arrivee = { ...arrivee, ...horsDeLEnclos(jeu, ici, CARRURE, etage) }
 }
 
 export function auTitre(jeu: Jeu): void {

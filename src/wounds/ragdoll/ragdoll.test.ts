@@ -106,6 +106,19 @@ describe('a falling body', () => {
     }
   })
 
+  it('that is hardly pushed sinks or tips over where it is, and glides nowhere', () => {
+    for (let angle = 0; angle < 6.2; angle += Math.PI / 4) {
+      const body = still()
+      body.kill({ dir: new Vector3(Math.sin(angle), 0, Math.cos(angle)), strength: 0.15, head: 0 })
+      for (let i = 0; i < 60; i++) body.update(STEP)
+      const { x, z } = body.root.c
+      comeToRest(body)
+      const { c } = body.root
+      expect(Math.hypot(c.x - x, c.z - z), `${angle}`).toBeLessThan(0.55)
+      expect(c.y, `${angle}`).toBeLessThan(0.2)
+    }
+  })
+
   it('that begins in the ground comes out of it without a leap', () => {
     const body = still()
     body.kill({ dir: new Vector3(0, 0, 1) })

@@ -39,10 +39,11 @@ const SETTLE_TIME = 0.4
 /** How far apart the knees get, in lengths of a thigh. */
 const WIDEST_STRIDE = 1.35
 /**
- * A body that slows down with its pelvis this high, on knees and forehead or arched over its heels, is tipped over:
- * from what age, below what speed, by what acceleration of the pelvis, and for how many seconds in all.
+ * A body that slows down with its pelvis this high, squatting, on knees and forehead or arched over its heels, is tipped
+ * over: from what age, below what speed, and for how many seconds in all; by what acceleration for each metre that a
+ * part of it is above its middle; and by what acceleration of its feet, before a wall.
  */
-const TOPPLE = { height: 0.1, after: 0.7, speed: 0.6, pull: 30, time: 1.5 }
+const TOPPLE = { height: 0.1, after: 0.7, speed: 0.6, time: 1.5, tilt: 110, slip: 30 }
 
 const DEATH = { head: 2.4, neck: 1.1, body: 0.25, knee: 1.1, hips: -0.6 }
 const KICK = { reach: 0.25, speed: 2 }
@@ -119,6 +120,8 @@ export class Ragdoll implements T.Ragdoll {
   /** For how long it was tipped, and whether to its left or right. */
   private toppled = 0
   private lean = 0
+  /** All but the arms, which would be flung. */
+  private readonly bulk: number[]
 
   constructor(
     readonly c: Character,
@@ -150,6 +153,7 @@ export class Ragdoll implements T.Ragdoll {
 
     this.bodies = segments.map(segment => new RagdollBody(segment, particles, this.x))
     this.root = this.bodies.find(body => body.pivot < 0)!
+    this.bulk = this.bodies.flatMap(({ name, pts }) => (/arm|hand/.test(name) ? [] : pts))
     for (const body of this.bodies) {
       this.B[body.name] = body
       body.face(pose.Q[body.bi])
@@ -386,13 +390,30 @@ export class Ragdoll implements T.Ragdoll {
       // Against a wall it sits down: its feet slip away.
       for (const side of ['L', 'R'])
         for (const i of this.B[`foot.${side}`]?.cluster ?? [])
-          this.v[i].addScaledVector(wall, TOPPLE.pull * h)
+          this.v[i].addScaledVector(wall, TOPPLE.slip * h)
       return
     }
-    const left = _a.setFromMatrix3Column(hips.frame, 0)
-    this.lean ||= left.y < 0 ? 1 : -1
-    left.y = 0
-    for (const i of hips.pts) this.v[i].addScaledVector(left, this.lean * TOPPLE.pull * h)
+    // Who squats sits down backwards, everybody else rolls onto his side.
+    const squats = this.squats()
+    const way = _a.setFromMatrix3Column(hips.frame, squats ? 2 : 0)
+    const lean = squats ? -1 : (this.lean ||= way.y < 0 ? 1 : -1)
+    way.y = 0
+    // What is low gives way by as much as what is high goes over: pulled by its pelvis alone, a body that lies wider
+    // than it is high slides along as it is.
+    let [mass, moment] = [0, 0]
+    for (const i of this.bulk) {
+      mass += this.m[i]
+      moment += this.m[i] * this.x[i].y
+    }
+    const middle = moment / mass
+    for (const i of this.bulk) this.v[i].addScaledVector(way, lean * TOPPLE.tilt * (this.x[i].y - middle) * h)
+  }
+
+  /** On both feet, its knees higher than its hips. */
+  private squats(): boolean {
+    const { x, key } = this
+    const bent = (knee?: number, hip?: number) => x[knee!]?.y > x[hip!]?.y
+    return bent(key['knee.L'], key['hip.L']) && bent(key['knee.R'], key['hip.R'])
   }
 
   private stretch(ties: Tie[]): void {
