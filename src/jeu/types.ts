@@ -618,6 +618,8 @@ export interface Jeu {
   salues?: Set<MapNpc>
   marks?: Map<MapNpc, Sprite>
   exT?: number
+  /** The text that is read shows what it speaks of. */
+  montre?: boolean
   /** Dada's head during a dialogue: its turn before, seconds since, and the weight of its nodding. */
   head?: { avant: Quaternion; t: number; parle: boolean; w: number } | null
 

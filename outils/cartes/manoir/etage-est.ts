@@ -46,7 +46,12 @@ function visions(p: Piece): void {
   p.meubler(['chevalet:2', 1.9, 2.2, 130], ['chevalet:3', 4, 1.4, 140], ['chevalet:5', 6.2, 1.3, 150])
   p.meubler(['chevalet:0', 1.7, 5.6, 110], ['chevalet:1', 1.6, 8.6, 70], ['chevalet:4', 7.6, 5.6, 215])
   p.meubler(['chevalet:6', 8.4, 7.6, 290], ['chevalet:7', 8.3, 11.4, 130])
-  p.meubler(['candélabre', 5.1, 0.6], ['candélabre', 0.8, 7.2], ['candélabre', 9.2, 9], ['bougies', 5.9, 6.6])
+  p.meubler(
+    ['candélabre', 3.2, 0.55],
+    ['candélabre', 0.8, 7.2],
+    ['candélabre', 9.2, 9],
+    ['bougies', 5.9, 6.6],
+  )
   p.meubler(['paille', 1.3, 12.2, 10], ['bidons:1', 7.9, 9.4], ['seau:1', 3.7, 6.6], ['sang:2', 5.3, 5.6])
   p.pose('light', 4.6, 4, { ...N.LUEUR, power: 2 })
   p.paroi('O', [4.4, 'tableau:11'], [10.4, 'tableau:15'])

@@ -7,13 +7,13 @@ import { swingView } from './pointer'
 import { hold, pull } from './spring'
 
 /** Radians from the middle of his back at which it stands beside it, and the share of half a picture at which it is in it. */
-const BESIDE = { him: 0.21, edge: 0.45 }
+const BESIDE = { him: 0.26, edge: 0.52 }
 /** Half pictures from the middle between which it lies: below is the text. */
 const HEIGHT = { low: -0.1, high: 0.35 }
 /** Metres above the ground of the middle of most things. */
 const MIDDLE = 0.4
 /** How quickly the view gets there, and back. */
-const STIFFNESS = { there: 3.2, back: 5 }
+const STIFFNESS = { there: 2.7, back: 4.5 }
 /** Fields of view, by the metres to it; and the seconds in which it comes closer. */
 const LENS = { near: 55, far: 22, from: 7, to: 22, time: 1.1 }
 /** A hand that was on its way as the text came turns the view for so many seconds, and then by so many radians. */

@@ -249,6 +249,21 @@ describe('a captured mouse', () => {
     expect(jeu.pause).toHaveBeenCalledTimes(fois)
   })
 
+  it.each([
+    [1, 'in play', {}],
+    [0, 'while a text is read', { ui: { open: { kind: 'texte' } } }],
+    [1, 'while a text turns the view', { ui: { open: { kind: 'texte' } }, montre: true }],
+    [0, 'under a menu', { ui: { open: { kind: 'menu' } } }],
+  ])('turns the view %d times %s', (fois, _, etat) => {
+    const jeu = Object.assign(partie().jeu, { pret: true, manette: { active: true } }, etat) as Jeu
+    const toile = jeu.P.vp.renderer.domElement
+    surveillerSouris(jeu)
+    const vue = vi.fn()
+    toile.addEventListener('pointermove', vue)
+    toile.dispatchEvent(new PointerEvent('pointermove'))
+    expect(vue).toHaveBeenCalledTimes(fois)
+  })
+
   it('lets a gesture come to its end before it pauses', () => {
     const jeu = Object.assign(partie().jeu, { manette: { active: false }, busy: true }) as Jeu
     surveillerSouris(jeu)

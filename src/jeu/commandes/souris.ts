@@ -38,11 +38,15 @@ export function armerSouris(jeu: Jeu): void {
   for (const type of GESTES) addEventListener(type, auGeste, true)
 }
 
-/** Escape and other windows take the mouse: nobody dies of it. What it does before a text isn't meant for the view. */
+/**
+ * Escape and other windows take the mouse: nobody dies of it. What it does before a text isn't meant for the view, unless
+ * the text turns that itself: then the hand may turn it elsewhere.
+ */
 export function surveillerSouris(jeu: Jeu): void {
   const toile = jeu.P.vp.renderer.domElement
   const retenir = (event: Event) => {
-    if (!jeu.pret || jeu.ui.open || jeu.cine) event.stopImmediatePropagation()
+    const ecran = jeu.ui.open && !(jeu.ui.open.kind === 'texte' && jeu.montre)
+    if (!jeu.pret || ecran || jeu.cine) event.stopImmediatePropagation()
   }
   toile.addEventListener('pointermove', retenir, true)
   document.addEventListener('pointerlockchange', () => {

@@ -170,7 +170,7 @@ class Sol {
     return points
       .filter(({ x, z, loin }) => loin < limite && this.tient(x, z))
       .map(point => ({ ...point, entre: proches.filter(mur => separe(mur, ici, point)).length }))
-      .sort((a, b) => a.loin - b.loin)
+      .sort((a, b) => a.entre - b.entre || a.loin - b.loin)
   }
 
   private tient(x: number, z: number): boolean {

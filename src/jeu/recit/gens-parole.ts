@@ -103,6 +103,7 @@ export async function dire(
   if (avec) gens?.talk(avec, null, root.position, false)
   state.talk = avec?.c
   state.shown = choseMontree(montre)
+  jeu.montre = !!state.shown
   jeu.head = head
   try {
     await jeu.ui.texte(translate(text), { qui, onPage })
@@ -112,6 +113,7 @@ export async function dire(
     jeu.head = null
     state.talk = null
     state.shown = null
+    jeu.montre = false
   }
 }
 
