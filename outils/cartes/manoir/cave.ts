@@ -156,7 +156,7 @@ function geole(p: Piece, cellules: readonly Piece[]): void {
   })
   p.dire(
     'The Cells',
-    { ...CH6, montre: montrer(deKevin, 2.25, 0, 1.2), boite: [0.3, 0.3, 5, 2.2] },
+    { ...CH6, id: 'tri-a3q8id', montre: montrer(deKevin, 2.25, 0, 1.2), boite: [5.9, 0.3, 7.4, 2.2] },
     'Kevin : Il y a quelqu’un ? J’ai pas soif ! J’ai dit demain !',
   )
 }

@@ -10,6 +10,8 @@ import { hold, pull } from './spring'
 const BESIDE = { him: 0.26, edge: 0.52 }
 /** Half pictures from the middle between which it lies: below is the text. */
 const HEIGHT = { low: -0.1, high: 0.35 }
+/** Radians by which the view looks down at most: what lies at his feet isn't worth a look from the ceiling. */
+const STEEPEST = -0.72
 /** Metres above the ground of the middle of most things. */
 const MIDDLE = 0.4
 /** How quickly the view gets there, and back. */
@@ -94,7 +96,8 @@ export class ShownView {
     const looks = Math.asin(clamp(-matrixWorld.elements[9], -1, 1))
     const seen = Math.atan2(this.engine.ground(x, z) + high - position.y, far) - looks
     const half = (fov * DEGREES) / 2
-    return seen - clamp(seen, HEIGHT.low * half, HEIGHT.high * half)
+    const up = seen - clamp(seen, HEIGHT.low * half, HEIGHT.high * half)
+    return Math.max(up, Math.min(0, STEEPEST - looks))
   }
 
   /** Radians to the left by which the view must turn. It turns about him: what is close to him moves less in the picture. */
