@@ -176,7 +176,7 @@ function voisins(lieu: Chantier, cours: Cours): void {
 function ruelles(lieu: Chantier, cours: Cours): void {
   const { grange, Harlan, Hobbs, Cyr, Dunning, Cole, Roy } = cours
   // In the straw that has spilled towards the breach.
-  const carabine = { x: 157.9, y: 190.85 }
+  const carabine = { x: 157.9, y: 191.4 }
   trouver(lieu, { kind: 'arme', name: 'Remington 700 Scoped Rifle', id: 'ite-ubajpc' }, carabine)
   trouver(lieu, BALLES, grange.en(-0.2, 11.8))
   lieu.pose('trigger', { ...radioDe(gare(lieu, 'voiture', 2)), ...CH34, name: 'Radio de la grange' })
