@@ -77,6 +77,7 @@ describe('on a small map', () => {
     [['trigger', { x: 4, y: 4, variante: 'Hat' }], '« Hat » : 0 sens'],
     [['trigger', { x: 4, y: 4, montre: '12.5' }], "n'est pas un point"],
     [['trigger', { x: 4, y: 4, montre: '12,90' }], 'trop loin'],
+    [['trigger', { x: 4, y: 4, montre: '6,4||12,90' }], 'trop loin'],
     [['trigger', { x: 4, y: 4, variante: 'Key', name: 'Key' }], '« Key » : 2 sens'],
   ] as [[string, Partial<MapItem>], string][])('the proof-reader finds %j', (item, faute) => {
     const map = champ(cle(9), item)

@@ -138,9 +138,9 @@ function* declencheurs(item: MapItem, { map, cartes, objets }: Lecture): Iterabl
   if (fin && chapitre !== String(fin)) yield `finit le chapitre ${fin} : il lui faut ce chapitre`
   if (kind === 'compte à rebours' && !requis) yield 'un compte à rebours sans objet requis ne part jamais'
   if (kind === 'sauvegarde' && !name) yield 'une radio donne son nom à la sauvegarde'
-  if (montre) {
-    const [x, y] = montre.split(',').map(Number)
-    if (!MONTRE.test(montre)) yield `montre « ${montre} », qui n'est pas un point`
+  for (const point of montre?.split('|').filter(Boolean) ?? []) {
+    const [x, y] = point.split(',').map(Number)
+    if (!MONTRE.test(point)) yield `montre « ${point} », qui n'est pas un point`
     else if (Math.hypot(x - item.x, y - item.y) > EN_VUE) yield 'montre ce qui est trop loin'
   }
   if (typeof variante !== 'string') return

@@ -602,7 +602,8 @@ export const ITEM_TYPES: Readonly<Record<string, ItemTypeInfo>> = {
       { key: 'texte', label: 'Texte affiché (jeu ; | : page suivante)', type: 'textarea' },
       {
         key: 'montre',
-        label: 'Ce dont parle le texte (« x,y » ou « x,y,hauteur en m ») : la vue s’y tourne',
+        label:
+          'Ce dont parle le texte (« x,y » ou « x,y,hauteur en m » ; | : page suivante) : la vue s’y tourne',
         type: 'text',
       },
       { key: 'redit', label: 'Barrage : texte les fois suivantes', type: 'textarea' },

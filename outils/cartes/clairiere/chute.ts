@@ -224,7 +224,15 @@ function cratere(lieu: Chantier): void {
   dire(
     lieu,
     'The Crater',
-    { kind: 'cinématique', x: 53, y: 24.5, w: 26, rot: 55, montre: '42.5,49.5', variante: CAMESCOPE },
+    {
+      kind: 'cinématique',
+      x: 53,
+      y: 24.5,
+      w: 26,
+      rot: 55,
+      montre: `${METEORITE}||42.5,49.5`,
+      variante: CAMESCOPE,
+    },
     'Dada : Kevin ! … Kevin Dawson !',
     'Jo : Reste sur le bord, Harlan. Les flaques bouillent, là-dessous.',
     'Jo : Là, de l’autre côté. Une petite lumière rouge.',
@@ -244,7 +252,16 @@ function cratere(lieu: Chantier): void {
   dire(
     lieu,
     CASSETTE,
-    { id: 'tri-7twc5m', kind: 'cinématique', ...bord, w: 5, d: 5, requis: CAMESCOPE },
+    {
+      id: 'tri-7twc5m',
+      kind: 'cinématique',
+      ...bord,
+      w: 5,
+      d: 5,
+      // the lantern at which the logs' trail begins
+      montre: pages('', '', '62.4,52.2,1.4'),
+      requis: CAMESCOPE,
+    },
     'Jo : Recule un peu. Là… Ce sont des masques ?',
     'Dada : Cinq hommes, et lui au milieu. Il marche. Il est vivant.',
     'Jo : Le chemin des bûcherons est plus court. On passe par la jetée, on appelle du monde.',
@@ -315,7 +332,7 @@ function jetee(lieu: Chantier): void {
   dire(
     lieu,
     'Lionel Down',
-    { x: 82, y: 66.5, ...abattu, montre: `${cles.x},${cles.y}` },
+    { x: 82, y: 66.5, ...abattu, montre: pages('', '', `${cles.x},${cles.y}`) },
     ...froid,
     'Dada : Ses clés sont tombées près des grumes, sous la lanterne. Et puis la jeep.',
   )

@@ -68,7 +68,7 @@ export function ferme(lieu: Chantier): Cour {
     ['brouette:1', 7, 1, 200],
   )
   lieu.pose('prop', { kind: 'voiture', variant: 2, x: 154.6, y: 192.6, rot: 20, eteint: true })
-  planter(lieu, ['botte de foin:2', 157.2, 190.1, 120])
+  planter(lieu, ['botte de foin:2', 158.7, 189.5, 120])
   lieu.sol('boue', dans(CHAMP))
   lieu.pose('fence', { ...CLOTURES.bois, pts: ligne(130, 212.4, 130, 202, 146, 201.6) })
   planter(lieu, ['épouvantail', 134, 205, 60], ['épouvantail', 147, 205, 40], ['potager', 139.4, 206.4, 80])

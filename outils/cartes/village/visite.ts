@@ -19,6 +19,8 @@ export interface Cours extends Record<Famille, Cour> {
 
 /** From the breach past the jeep, and after them goes Vozi. */
 const PAS_D_ELI = ligne(112.5, 222.6, 107.2, 225.4, 101.8, 228.2, 96.4, 230.9, 91, 233.8, 86, 236.8)
+/** Past the lantern at which the way to the breach leaves the road. */
+const SENTIER = { x: 114.6, y: 219.6 }
 /** Metres above the ground at which the gates have their star. */
 const ETOILE = 1.6
 
@@ -92,13 +94,13 @@ function arrivee(lieu: Chantier): void {
   lieu.pose('npc', { ...JO, ...CH3, tenue: 'garde armé', arme: 'pistolet', x: 101.8, y: 225.4, rot: 150 })
   lieu.pose('npc', { ...VOZI, ...CH3, tenue: 'garde armé', arme: 'carabine', x: 105.6, y: 224.6, rot: 200 })
   for (const [i, [x, y]] of PAS_D_ELI.slice(0, -1).entries())
-    lieu.pose('prop', { kind: 'traces', x, y, rot: cap(x, y, ...PAS_D_ELI[i + 1]) })
+    lieu.pose('prop', { kind: 'traces', variant: 4, x, y, rot: cap(x, y, ...PAS_D_ELI[i + 1]) })
   dire(
     lieu,
     'Route 11',
     {
       ...CH3,
-      montre: montrer({ x: 102.2, y: 228 }, 0),
+      montre: pages('', montrer({ x: 102.2, y: 228 }, 0), '', montrer(SENTIER, 1.2)),
       kind: 'cinématique',
       x: 103.6,
       y: 229,
@@ -176,7 +178,7 @@ function voisins(lieu: Chantier, cours: Cours): void {
 function ruelles(lieu: Chantier, cours: Cours): void {
   const { grange, Harlan, Hobbs, Cyr, Dunning, Cole, Roy } = cours
   // In the straw that has spilled towards the breach.
-  const carabine = { x: 157.9, y: 191.4 }
+  const carabine = { x: 159.4, y: 190.8 }
   trouver(lieu, { kind: 'arme', name: 'Remington 700 Scoped Rifle', id: 'ite-ubajpc' }, carabine)
   trouver(lieu, BALLES, grange.en(-0.2, 11.8))
   lieu.pose('trigger', { ...radioDe(gare(lieu, 'voiture', 2)), ...CH34, name: 'Radio de la grange' })
@@ -276,7 +278,15 @@ function veilleDeFete(lieu: Chantier): void {
   dire(
     lieu,
     'The Green',
-    { ...CH3, montre: '117.4,155.4,0.9', x: 128, y: 154.4, w: 22, rot: 110, variante: CLE_DU_DIACRE },
+    {
+      ...CH3,
+      montre: '117.4,155.4,0.9|65.4,152,9',
+      x: 128,
+      y: 154.4,
+      w: 22,
+      rot: 110,
+      variante: CLE_DU_DIACRE,
+    },
     'Dada : Un pilori, deux cages, et du bois pour toute une nuit.',
     'Dada : Ça chante, de l’autre côté de la place. Sous le clocheton.',
   )

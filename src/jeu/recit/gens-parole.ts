@@ -90,7 +90,11 @@ export async function dire(
   const { root, bones } = jeu.P.dada
   const presents = new Set(avec ? [avec] : [])
   const head = { avant: bones.head.quaternion.clone(), t: 0, parle: false, w: 0 }
-  const onPage = (nom: string) => {
+  const lieux = montre.split('|').map(choseMontree)
+  let vu = lieux[0]
+  const onPage = (nom: string, page: number) => {
+    // Not once a hand has turned the view away.
+    if (state.shown === vu) state.shown = vu = lieux[page] ?? vu
     const orateur = jeu.who(nom ?? '')
     head.parle = orateur === 'dada'
     if (orateur && orateur !== 'dada') {
@@ -102,8 +106,8 @@ export async function dire(
   }
   if (avec) gens?.talk(avec, null, root.position, false)
   state.talk = avec?.c
-  state.shown = choseMontree(montre)
-  jeu.montre = !!state.shown
+  state.shown = vu
+  jeu.montre = lieux.some(Boolean)
   jeu.head = head
   try {
     await jeu.ui.texte(translate(text), { qui, onPage })

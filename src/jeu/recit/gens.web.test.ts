@@ -128,6 +128,23 @@ test("each page's speaker is the nearest who answers to the name, and he alone t
   expect([kevin.talk!.on, garde.talk!.on, jeu.head]).toEqual([false, false, null])
 })
 
+test('each page shows what it speaks of, until a hand turns the view away', async () => {
+  const { jeu } = await essaiGens([])
+  const { state } = jeu.P
+  const vus: unknown[] = []
+  jeu.ui.texte = async (_texte, { onPage } = {}) => {
+    for (let page = 0; page < 4; page++) {
+      onPage!('', page)
+      vus.push(state.shown && [state.shown.x, state.shown.z])
+      if (page === 2) state.shown = null
+    }
+  }
+  await jeu.dire('…', { montre: '1,2||5,6,7|8,9' })
+  await jeu.dire('…', { montre: '|3,4' })
+  expect(vus).toEqual([[1, 2], [1, 2], [5, 6], null, null, [3, 4], [3, 4], null])
+  expect(state.shown).toBeNull()
+})
+
 test('somebody comes when his moment does, with his mark and one greeting, and cannot be shot', async () => {
   const { jeu, p, journal, ecouter, vivre } = await devant({ si: 'signal', texte: 'bonjour', salut: 'Hé !' })
   const image = () => {

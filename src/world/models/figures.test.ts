@@ -18,7 +18,7 @@ test('every corner of a stone is shared: no gap opens between its faces', () => 
   for (const seed of ['v0', 'v1', 'v2']) {
     const batch = new BatchBuilder()
     expect(addRock(batch, 'rocher', seed)).toBe(0.9)
-    const { positions } = batch.buf.get('stone')!
+    const { positions } = batch.buf.get('ballast')!
     const corners = new Set<string>()
     for (let i = 0; i < positions.length; i += 3) {
       corners.add(
@@ -53,7 +53,7 @@ test('the draws of a rock come from its text', () => {
   const draw = (seed: string) => {
     const batch = new BatchBuilder()
     addRock(batch, 'pierres', seed)
-    return batch.buf.get('stone')!.positions
+    return batch.buf.get('ballast')!.positions
   }
   expect(draw('v1')).toEqual(draw('v1'))
   expect(draw('v1')).not.toEqual(draw('v2'))

@@ -196,7 +196,8 @@ export function addRock(batch: Batch, kind: string, seed: string): number {
     const ry = 6 * g()
     const rz = 0.3 * tilt * g()
     const y = 0.55 * radius * flat
-    batch.put(faceted(shape), '#6e6c66', 'stone', x, y, z, rx, ry, rz, 1, 1, 1, { uv: 'keep' })
+    // the grain of granite: the tile named stone is masonry
+    batch.put(shape, '#6e6c66', 'ballast', x, y, z, rx, ry, rz)
   }
   switch (kind) {
     case 'pierres':
@@ -215,7 +216,7 @@ export function addRock(batch: Batch, kind: string, seed: string): number {
       const wall = knocked(new BoxGeometry(9, 7, 3, 4, 3, 1).toNonIndexed(), seed.length, 0.3)
       const { position } = wall.attributes
       for (let i = 0; i < position.count; i++) if (position.getY(i) < -2) position.setY(i, -3.5)
-      batch.put(faceted(wall), '#5e5c58', 'stone', 0, 3.2, 0, 0.05, 0, 0.04, 1, 1, 1, { uv: 'keep' })
+      batch.put(wall, '#5e5c58', 'ballast', 0, 3.2, 0, 0.05, 0, 0.04)
       stone(1.6, -3, 2)
       stone(1.2, 3.5, 1.8)
       return 4.5
@@ -251,29 +252,6 @@ function footed(shape: BufferGeometry, radius: number): BufferGeometry {
     if (y > 0 || out < 0.05 * radius) continue
     const k = Math.max(1, (0.95 * radius) / out)
     position.setXYZ(i, x * k, y, z * k)
-  }
-  return shape
-}
-
-/** Pixels of the masonry tile that lie within one block: [left, right, top, bottom]. */
-const STONE_FACES = [
-  [1.1, 9.9, 2.1, 5.9],
-  [1.1, 9.9, 14.1, 17.9],
-  [1.1, 9.9, 26.1, 29.9],
-  [0.1, 4.9, 8.1, 11.9],
-  [0.1, 4.9, 20.1, 23.9],
-] as const
-const TILE_PIXELS = 32
-
-/** Gives each face of a rock a block of the masonry tile to itself: broken stone, without a joint. */
-function faceted(shape: BufferGeometry): BufferGeometry {
-  const { uv } = shape.attributes
-  for (let i = 0; i < uv.count; i += 3) {
-    const [left, right, top, bottom] = STONE_FACES[(i / 3) % STONE_FACES.length]
-    const corners = [left, top, right, top, left, bottom]
-    for (let k = 0; k < 3; k++) {
-      uv.setXY(i + k, corners[2 * k] / TILE_PIXELS, 1 - corners[2 * k + 1] / TILE_PIXELS)
-    }
   }
   return shape
 }

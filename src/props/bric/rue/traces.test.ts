@@ -25,6 +25,7 @@ test.each([
   [1, ['traces']],
   [2, ['traces', 'douilles']],
   [3, ['douilles']],
+  [4, ['traces']],
 ])('tracks %i run north from their place, on the slope', (variant, sortes) => {
   const points = marques(variant)
   expect(Object.keys(points).sort()).toEqual([...sortes].sort())

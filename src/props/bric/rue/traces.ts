@@ -1,5 +1,5 @@
 // What went by here: six metres of tracks on the ground, towards `rot`. A boy's sneakers; something that bleeds, on
-// too many feet; the place where it was shot, with the pool and the casings; or casings alone.
+// too many feet; the place where it was shot, with the pool and the casings; casings alone; or bare feet, turned in.
 
 import {
   CylinderGeometry,
@@ -20,10 +20,12 @@ import { canvasTex, fillEllipse } from '../kit'
 /** Metres; `maille` is how far apart a mark's corners may lie and still follow the ground. */
 const PISTE = { longueur: 6, pas: 0.62, ecart: 0.13, leve: 0.05, maille: 0.35 }
 /** Marks on the picture, side by side. */
-const DESSINS = ['semelle', 'sabot', 'sang'] as const
+const DESSINS = ['semelle', 'sabot', 'sang', 'pied gauche', 'pied droit'] as const
 const CASE = 32
-/** The clay that a foot pushes up. */
+/** The clay that a foot pushes up, and what it leaves wet. */
 const GLAISE = 'rgba(122,98,66,0.8)'
+const CREUX = '#120c08'
+const PIEDS_NUS = 4
 const DOUILLES = 4
 
 interface Marque {
@@ -39,12 +41,13 @@ interface Marque {
 export function buildTracks(world: MapWorld, item: MapItem): void {
   const random = rngOf(`traces:${item.id}`)
   const sorte = item.variant ?? 0
-  if (sorte < 3) {
-    const marques = sorte === 0 ? semelles(random) : blessure(random)
+  if (sorte !== 3) {
+    const marques = sorte === PIEDS_NUS ? piedsNus(random) : sorte === 0 ? semelles(random) : blessure(random)
     if (sorte === 2) marques.push({ dessin: 'sang', u: 0, v: 0, tour: TAU * random(), w: 2.1, l: 1.7 })
     world.add(tapis(world, item, marques), item, false)
   }
-  if (sorte >= 2) for (const mesh of [...douilles(world, item, random).children]) world.add(mesh, item, false)
+  if (sorte === 2 || sorte === 3)
+    for (const mesh of [...douilles(world, item, random).children]) world.add(mesh, item, false)
 }
 
 function semelles(random: Generator): Marque[] {
@@ -52,6 +55,15 @@ function semelles(random: Generator): Marque[] {
     const cote = i % 2 ? 1 : -1
     const tour = 0.12 * cote + 0.15 * (random() - 0.5)
     return { dessin: 'semelle', u: cote * PISTE.ecart, v, tour, w: 0.17, l: 0.36 }
+  })
+}
+
+function piedsNus(random: Generator): Marque[] {
+  return pas(PISTE.pas).map((v, i) => {
+    const cote = i % 2 ? 1 : -1
+    const tour = -0.3 * cote + 0.15 * (random() - 0.5)
+    const dessin = cote > 0 ? 'pied droit' : 'pied gauche'
+    return { dessin, u: cote * PISTE.ecart * 1.3, v, tour, w: 0.24, l: 0.4 }
   })
 }
 
@@ -116,7 +128,7 @@ function dessins() {
     semelle(ctx, CASE / 2)
     // two toes, and the clay that they pushed up
     for (const cote of [-1, 1]) fillEllipse(ctx, GLAISE, 1.5 * CASE + 5.5 * cote, 16, 6.5, 14)
-    for (const cote of [-1, 1]) fillEllipse(ctx, '#120c08', 1.5 * CASE + 5 * cote, 16, 4, 11, 0.12 * cote)
+    for (const cote of [-1, 1]) fillEllipse(ctx, CREUX, 1.5 * CASE + 5 * cote, 16, 4, 11, 0.12 * cote)
     const random = rngOf('traces:sang')
     for (let k = 0; k < 26; k++) {
       const [angle, r] = [TAU * random(), 11 * Math.sqrt(random())]
@@ -124,6 +136,8 @@ function dessins() {
       const rouge = k % 3 ? '#3a0a07' : '#56130c'
       fillEllipse(ctx, rouge, 2.5 * CASE + r * Math.cos(angle), 16 + r * Math.sin(angle), taille)
     }
+    piedNu(ctx, 3.5 * CASE, -1)
+    piedNu(ctx, 4.5 * CASE, 1)
   })
 }
 
@@ -131,10 +145,28 @@ function dessins() {
 function semelle(ctx: Context2D, x: number): void {
   fillEllipse(ctx, GLAISE, x, 20, 11, 12)
   fillEllipse(ctx, GLAISE, x, 7, 8.5, 7)
-  fillEllipse(ctx, '#120c08', x, 20, 8, 10)
-  fillEllipse(ctx, '#120c08', x, 7, 6, 5)
+  fillEllipse(ctx, CREUX, x, 20, 8, 10)
+  fillEllipse(ctx, CREUX, x, 7, 6, 5)
   ctx.fillStyle = '#4a3a28'
   for (const y of [4, 8, 14, 18, 22, 26]) ctx.fillRect(x - 5, y, 10, 1)
+}
+
+/** Heel, outer edge, ball and five toes; `cote` is 1 for the right foot. */
+function piedNu(ctx: Context2D, x: number, cote: number): void {
+  const creux = (u: number, y: number, rx: number, ry: number) =>
+    fillEllipse(ctx, CREUX, x + cote * u, y, rx, ry)
+  fillEllipse(ctx, GLAISE, x, 18, 10, 14)
+  creux(0, 27, 4.5, 4.5)
+  creux(2.5, 20, 3, 6)
+  creux(0, 13, 6.5, 4.5)
+  for (const [u, y, r] of [
+    [-5, 5.5, 2.6],
+    [-1, 3.6, 1.6],
+    [2, 4, 1.5],
+    [4.6, 5.4, 1.4],
+    [6.8, 7.6, 1.3],
+  ])
+    creux(u, y, r, r)
 }
 
 function douilles(world: MapWorld, item: MapItem, random: Generator) {
