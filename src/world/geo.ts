@@ -239,3 +239,11 @@ function segmentsCross(a: Point2, b: Point2, c: Point2, d: Point2): boolean {
 function side(a: Point2, b: Point2, point: Point2): number {
   return Math.sign((b[0] - a[0]) * (point[1] - a[1]) - (b[1] - a[1]) * (point[0] - a[0]))
 }
+
+/** What each page of a text shows, from `montre`: "x,y" or "x,y,metres above the ground" between bars. */
+export function shownPlaces(montre = ''): ({ x: number; z: number; high?: number } | null)[] {
+  return montre.split('|').map(place => {
+    const [x, z, high] = place.split(',').map(Number.parseFloat)
+    return Number.isFinite(x) && Number.isFinite(z) ? { x, z, high } : null
+  })
+}

@@ -24,7 +24,8 @@ export function presbytere(): MapDocument {
   const bureau = f0.piece("Pike's Study", [2, 2, 8, 7], { kind: 'bureau' })
   const chambre = f0.piece("Pike's Bedroom", [8, 2, 14, 7], { kind: 'couloir' })
   f0.murer()
-  salon.porte('S', 6, { ...N.PORTE_DU_DIACRE, to: N.VILLAGE })
+  // From inside nobody needs a key.
+  salon.porte('S', 6, { ...N.PORTE_DU_DIACRE, key: 'aucune', to: N.VILLAGE })
   salon.porte('E', 2.5, { kind: 'arche', width: 1.6 })
   salon.porte('N', 4.6)
   cuisine.porte('N', 1.2)

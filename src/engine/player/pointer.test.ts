@@ -270,6 +270,18 @@ it.each<[string, x: number, z: number, high?: number]>([
   }
 })
 
+it('stays where it is for what it has in the picture, between him and the lens', () => {
+  controls().setMode('holster')
+  film(2)
+  const { camYaw } = state
+  state.shown = { x: -0.9, z: -0.3, high: 1.2 }
+  read(3)
+  expect(state.camYaw).toBe(camYaw)
+  state.shown.x = -0.1
+  read(3)
+  expect(Math.abs(angleDelta(camYaw, state.camYaw)), 'on his back').toBeGreaterThan(0.5)
+})
+
 it('leaves the last word to a hand on the mouse, and an aim alone', () => {
   controls().setMode('holster')
   film(2)

@@ -6,8 +6,11 @@ import type { Engine, ShownThing, Sprung } from '../types'
 import { swingView } from './pointer'
 import { hold, pull } from './spring'
 
-/** Radians from the middle of his back at which it stands beside it, and the share of half a picture at which it is in it. */
-const BESIDE = { him: 0.26, edge: 0.52 }
+/**
+ * Radians from the middle of his back at which it stands beside it, the share of half a picture at which it is in it,
+ * metres from the lens at which it is seen whole, and radians up or down in which a small nod finds it.
+ */
+const BESIDE = { him: 0.26, edge: 0.52, lens: 1.2, nod: 0.25 }
 /** Half pictures from the middle between which it lies: below is the text. */
 const HEIGHT = { low: -0.1, high: 0.35 }
 /** Radians by which the view looks down at most: what lies at his feet isn't worth a look from the ceiling. */
@@ -17,7 +20,7 @@ const MIDDLE = 0.4
 /** How quickly the view gets there, and back. */
 const STIFFNESS = { there: 2.7, back: 4.5 }
 /** Fields of view, by the metres to it; and the seconds in which it comes closer. */
-const LENS = { near: 55, far: 22, from: 7, to: 22, time: 1.1 }
+const LENS = { near: 55, far: 22, from: 4, to: 20, time: 1.1 }
 /** A hand that was on its way as the text came turns the view for so many seconds, and then by so many radians. */
 const HAND = { late: 0.35, most: 0.12 }
 /** Radians from where it was, at which it is back. */
@@ -101,7 +104,8 @@ export class ShownView {
   }
 
   /** Radians to the left by which the view must turn. It turns about him: what is close to him moves less in the picture. */
-  private aside({ x, z }: ShownThing): number {
+  private aside(what: ShownThing): number {
+    const { x, z } = what
     const { state, vp } = this.engine
     const { position } = state.dada!.root
     const [sin, cos] = [Math.sin(state.camYaw), Math.cos(state.camYaw)]
@@ -114,8 +118,12 @@ export class ShownView {
     const him = Math.atan2(left, behind)
     const width = Math.atan(Math.tan((this.fov * DEGREES) / 2) * vp.camera.aspect)
     const edge = BESIDE.edge * width
-    // What lies between him and the camera isn't beside him yet.
-    const seen = ahead > 0 ? Math.atan2(side + left, ahead + behind) : Math.sign(side) * Math.PI
+    const angle = Math.atan2(side + left, ahead + behind)
+    const besideHim = Math.abs(angle) < edge && Math.abs(angle - him) > BESIDE.him
+    const seenThere = ahead + behind > BESIDE.lens && Math.abs(this.above(what)) < BESIDE.nod
+    // What lies between him and the camera isn't beside him yet, unless one sees it there.
+    if (ahead <= 0 && besideHim && seenThere) return 0
+    const seen = ahead > 0 ? angle : Math.sign(side) * Math.PI
     const wanted =
       seen > him && him + BESIDE.him < edge
         ? clamp(seen, him + BESIDE.him, edge)

@@ -3,8 +3,8 @@
 import { rotateBoneByEuler } from '../../creatures/bones'
 import { stillPose } from '../../creatures/people'
 import type { PositionXZ } from '../../creatures/types'
-import type { ShownThing } from '../../engine/types'
 import { angleDelta, ramp, saturate } from '../../shared/maths'
+import { shownPlaces } from '../../world/geo'
 import { translate } from '../etat/langue'
 import { hasItem, saveCurrentGame } from '../etat/partie'
 import { pagesDe, replique } from '../interface/pages'
@@ -90,7 +90,7 @@ export async function dire(
   const { root, bones } = jeu.P.dada
   const presents = new Set(avec ? [avec] : [])
   const head = { avant: bones.head.quaternion.clone(), t: 0, parle: false, w: 0 }
-  const lieux = montre.split('|').map(choseMontree)
+  const lieux = shownPlaces(montre)
   let vu = lieux[0]
   const onPage = (nom: string, page: number) => {
     // Not once a hand has turned the view away.
@@ -145,12 +145,6 @@ export function talkFrame({ P, head }: Jeu, step: number): void {
     s * 0.035 * Math.sin(3.1 * t + 2),
   )
   root.updateMatrixWorld()
-}
-
-/** "x,y", or "x,y,metres above the ground". */
-function choseMontree(montre: string): ShownThing | null {
-  const [x, z, high] = montre.split(',').map(Number.parseFloat)
-  return Number.isFinite(x) && Number.isFinite(z) ? { x, z, high } : null
 }
 
 /** "x,y" of the map between ";" or ">"; what is no point is left out. */

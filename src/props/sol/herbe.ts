@@ -3,7 +3,7 @@
 import { Euler, Matrix4, Quaternion, Vector3 } from 'three'
 import { clamp, distanceToSegment } from '../../shared/maths'
 import { type Generator, rngOf } from '../../shared/random'
-import { inBounds } from '../../world/geo'
+import { inBounds, shownPlaces } from '../../world/geo'
 import { fbm } from '../../world/textures/tex'
 import type { MapDocument, MapItem, MapWorld } from '../../world/types'
 import { buildGrassClump } from '../vegetation/buissons'
@@ -37,6 +37,8 @@ const TRODDEN = 21
 const BUCKET = 3
 /** Half the width of a clump at its foot. */
 const STEM = 0.05
+/** Metres round what lies on the ground for Dada to take, or for a text to show; the latter lies below `low`. */
+const SEEN = { item: 0.6, shown: 3, low: 1 }
 
 type Field = (x: number, z: number) => number
 
@@ -158,11 +160,18 @@ function coveredGround({ map, jumps = [], decks = [] }: MapWorld): (x: number, z
     decks.some(deck => (deck.clear ? deck.clear(x, z) : deck.at(x, z) !== null))
 }
 
-/** Under asphalt, or within what stands there. */
-function takenGround({ obstacles, roads }: MapWorld): (x: number, z: number) => boolean {
+/** Under asphalt, within what stands there, or before what is to be seen. */
+function takenGround({ obstacles, roads, map }: MapWorld): (x: number, z: number) => boolean {
   const pushed = { x: 0, z: 0 }
+  const seen = map.items.flatMap(({ type, x, y, montre }) =>
+    type === 'item'
+      ? { x, z: y, r: SEEN.item }
+      : shownPlaces(montre).flatMap(place =>
+          place && (place.high ?? 0) < SEEN.low ? { x: place.x, z: place.z, r: SEEN.shown } : [],
+        ),
+  )
   return (x, z) => {
-    if (roads?.hardAt(x, z)) return true
+    if (roads?.hardAt(x, z) || seen.some(place => Math.hypot(place.x - x, place.z - z) < place.r)) return true
     pushed.x = x
     pushed.z = z
     obstacles.resolve(pushed, STEM)
