@@ -363,7 +363,7 @@ function masques(lieu: Chantier): void {
     {
       ...CH3,
       id: 'tri-v2gvoj',
-      montre: '97.5,150.3,1.5',
+      montre: '97.5,150.3,1.5|104,80,3',
       si: CLOCHE,
       x: 83,
       y: 150,

@@ -135,6 +135,18 @@ it.each([
   }
 })
 
+it('sinks with the pistol in talks', () => {
+  const { torch, state, run } = equipped()
+  Object.assign(state, { mode: 'ready', draw: 1 })
+  torch.toggle()
+  run(2)
+  const height = () => new Vector3().setFromMatrixPosition(torch.root.matrixWorld).y
+  const before = height()
+  state.lowered = 1
+  run(0.5)
+  expect(before - height()).toBeGreaterThan(0.1)
+})
+
 it('waits on the chest while a long gun is drawn or shouldered', () => {
   const { torch, state, notes, until, run } = equipped()
   torch.toggle()

@@ -235,8 +235,10 @@ export class Flashlight implements T.Flashlight {
     worldFrame(bones.spine, _spine)
     this.fromShoulder(TORCH_HOLDS.low, aim, _hold)
     if (this.long) return _hold
-    approach(_hold, this.fromShoulder(TORCH_HOLDS.index, aim, _other), ease(state.draw))
-    const two = ease(state.two)
+    // It sinks with the pistol in talks.
+    const raised = 1 - ease(state.lowered)
+    approach(_hold, this.fromShoulder(TORCH_HOLDS.index, aim, _other), ease(state.draw) * raised)
+    const two = ease(state.two) * raised
     return two > 0.001 ? approach(_hold, this.underWrist(aim, _other), two) : _hold
   }
 
