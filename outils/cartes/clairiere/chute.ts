@@ -259,9 +259,10 @@ function cratere(lieu: Chantier): void {
       w: 5,
       d: 5,
       // the lantern at which the logs' trail begins
-      montre: pages('', '', '62.4,52.2,1.4'),
+      montre: pages('', '', '', '62.4,52.2,1.4'),
       requis: CAMESCOPE,
     },
+    'Sur le petit écran, Kevin rit devant la roche. Derrière lui, des bois de cerf se lèvent entre les troncs.',
     'Jo : Recule un peu. Là… Ce sont des masques ?',
     'Dada : Cinq hommes, et lui au milieu. Il marche. Il est vivant.',
     'Jo : Le chemin des bûcherons est plus court. On passe par la jetée, on appelle du monde.',
