@@ -240,7 +240,7 @@ function side(a: Point2, b: Point2, point: Point2): number {
   return Math.sign((b[0] - a[0]) * (point[1] - a[1]) - (b[1] - a[1]) * (point[0] - a[0]))
 }
 
-/** What each page of a text shows, from `montre`: "x,y" or "x,y,metres above the ground" between bars. */
+/** What each page of a text shows: "x,y" or "x,y,metres above the ground" between bars. An empty one keeps what is shown. */
 export function shownPlaces(montre = ''): ({ x: number; z: number; high?: number } | null)[] {
   return montre.split('|').map(place => {
     const [x, z, high] = place.split(',').map(Number.parseFloat)

@@ -137,7 +137,7 @@ export interface MapItem {
   apres?: string
   requis?: string
   texte?: string
-  /** "x,y" of what its text speaks of, or "x,y,height": the view turns there. Pages are separated as in `texte`; an empty one keeps what is shown. */
+  /** What its text speaks of, page by page, as "x,y" or "x,y,height": the view turns there. */
   montre?: string
   redit?: string
   avec?: string
