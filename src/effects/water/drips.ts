@@ -15,7 +15,7 @@ const DRIP_MATERIAL_PATTERN = new RegExp(
     'final:jeep:(peinture|peinture-noire|garniture|métal|vitre)',
     'final:voiture:(carrosserie:[^:]+|garniture|chrome|vitre)',
     'final:voiture:pickup:(rouge|blanc|garniture|chrome|vitre|alu)',
-    'stone|brick|concrete|flagstone|metal|siding|logs|boards|plaster',
+    'stone|ballast|brick|concrete|flagstone|metal|siding|logs|boards|plaster',
   ].join('|')})$`,
 )
 
