@@ -46,7 +46,7 @@ function finirSonPas(jeu: Jeu, step: number): void {
 export function update(jeu: Jeu, step: number): void {
   const { ui, p, P } = jeu
   if (ui.open || !jeu.pret) {
-    jeu.occupeT = p.temps
+    jeu.ecranT = jeu.occupeT = p.temps
     P.state.pulled = false
     return
   }

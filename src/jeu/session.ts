@@ -33,6 +33,7 @@ export class Jeu implements Api {
   sourisArmee = false
   dt = 0
   deadT = 0
+  ecranT = -Infinity
   occupeT = -Infinity
   mistT = 0
   shots = 0

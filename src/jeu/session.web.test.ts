@@ -204,6 +204,25 @@ describe('what Dada is offered', () => {
     expect(vu).toEqual([false, false, false, false, true, true])
   })
 
+  test('after a thing taken it takes the next at once, and draws no gun where there is none', () => {
+    const { jeu, poser } = sessionDEssai([{ ...cle, x: 8.6 }])
+    const run = vi.spyOn(jeu, 'run').mockResolvedValue()
+    const vu = [10, 30].map(z => {
+      Object.assign(jeu.P.moves, { act: { kind: 'geste' } })
+      jeu.update(0.1)
+      Object.assign(jeu.P.moves, { act: null })
+      poser(10, z)
+      jeu.update(0.1)
+      const event = touche('e')
+      jeu.key(event)
+      return [event.defaultPrevented, run.mock.calls.length]
+    })
+    expect(vu).toEqual([
+      [true, 1],
+      [true, 1],
+    ])
+  })
+
   test('somebody in front wins over an item beside him only with something new to say', () => {
     const { jeu, poser } = sessionDEssai([{ ...cle, x: 8.6 }])
     jeu.people = () => [jo()]

@@ -576,7 +576,8 @@ export interface Jeu {
   termine: boolean
   dt: number
   deadT: number
-  /** Play time at which a screen, an action or its gesture last had him. */
+  /** Play time at which a screen was last open; and at which a screen, an action or its gesture last had him. */
+  ecranT: number
   occupeT: number
   /** The engine's count when last seen. */
   shots: number

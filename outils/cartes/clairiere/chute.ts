@@ -181,7 +181,8 @@ function marais(lieu: Chantier): void {
   dire(
     lieu,
     'The Fence',
-    { x: 131.3, y: 57, w: 7, rot: 130, montre: '129.8,59.2,1.1' },
+    // While the wire still lies ahead.
+    { id: 'tri-51gf41', x: 133.6, y: 59.4, w: 7, rot: 155, montre: '129.8,59.2,1.1' },
     'Jo : De la laine rouge sur les barbelés. C’est son sweat.',
     'Jo : À seize ans, moi aussi je serais venue. Pas toi ?',
     'Dada : À seize ans, j’avais un père shérif.',

@@ -50,7 +50,7 @@ export function scierie(lieu: Chantier): void {
   planter(lieu, ['mort', 171, 219, 30], ['mort', 181, 229, 200, 0.8], ['charrette:1', 137.6, 232, 60])
   planter(
     lieu,
-    ['épinette:arraché', 159.5, 208.6, 350, 0.95],
+    ['épinette:arraché', 159.5, 208.6, 248, 0.95],
     ['lanterne', 171.4, 203, 250],
     ['autel de route', 129, 220.9, 190],
   )

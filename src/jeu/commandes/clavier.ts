@@ -52,9 +52,10 @@ function enJeu(jeu: Jeu, touche: string, repeat: boolean): boolean {
       jeu.pause()
       return true
     case 'e': {
-      if (jeu.busy || moves.act || souffle(jeu)) return true
+      if (jeu.busy || moves.act || recent(jeu, jeu.ecranT)) return true
       const cible = life.dead ? null : jeu.near()
-      if (!cible || cible.auto) return devantUnAmi(jeu)
+      // What he is offered he may take at once; without it, a press too many would draw his gun.
+      if (!cible || cible.auto) return recent(jeu, jeu.occupeT) || devantUnAmi(jeu)
       if (!repeat) jeu.run(cible)
       return true
     }
@@ -67,8 +68,8 @@ function enJeu(jeu: Jeu, touche: string, repeat: boolean): boolean {
   }
 }
 
-/** A screen has just closed, and the press may still have been meant for it. */
-const souffle = ({ p, occupeT }: Jeu) => p.temps - occupeT < REPIT
+/** The press may still have been meant for what has just ended. */
+const recent = ({ p }: Jeu, fin: number) => p.temps - fin < REPIT
 
 function armeAbsente({ p, P }: Jeu, touche: number): boolean {
   const arme = WEAPON_KEYS.find(cle => WEAPON_INFO[cle].touche === touche)
@@ -82,7 +83,7 @@ export function pointer(jeu: Jeu, event: PointerEvent): void {
   const gauche = event.button === 0
   jeu.sound.unlock()
   if (gauche && !jeu.cine && ui.open?.kind === 'texte') ui.open.key({ key: 'e' })
-  if (ui.open || jeu.cine || (gauche && !jeu.P.state.mouseOff && souffle(jeu))) retenir(event)
+  if (ui.open || jeu.cine || (gauche && !jeu.P.state.mouseOff && recent(jeu, jeu.occupeT))) retenir(event)
   else if (gauche && jeu.P.state.mode !== 'holster' && (viseUnAllie(jeu) || aVide(jeu))) retenir(event)
 }
 

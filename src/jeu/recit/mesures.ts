@@ -12,7 +12,7 @@ export const INTERACTION_RADII = {
   greet: 9,
 }
 
-/** After a text, a menu or a thing taken, in which the action key does nothing: one press too many is soon made. */
+/** After a text or a menu, in which the action key does nothing, and after a thing taken, in which it draws no gun. */
 export const REPIT = 0.5
 
 export const LOCK_SWING = { clip: { from: 0.25, at: 1.35, to: 3.1 }, swing: 0.9, open: Math.PI / 2 }
