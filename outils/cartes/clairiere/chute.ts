@@ -81,7 +81,7 @@ function carrefour(lieu: Chantier): void {
       d: 3,
       rot,
       montre,
-      texte: 'Dada : Rien par là avant douze milles. Le petit est dans la coupe.',
+      texte: 'Dada : Rien par là avant douze milles, à part la pluie.',
       redit: 'Dada : Pas à pied.',
     })
   const passager = { x: 161.2, y: 119.4, rot: 30 }
