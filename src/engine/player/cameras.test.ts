@@ -456,3 +456,17 @@ it('keeps a view that a script sets', () => {
   film(STEP)
   expect(camera.position.z).toBeLessThan(-2)
 })
+
+it('looks over no sights while his hands are at something else', () => {
+  const { engine, state, moves } = dada
+  const sights = new Vector3(0, 0.4, 0.2)
+  const gun = { world: (_at: Vector3, out: Vector3) => out.copy(sights) }
+  Object.assign(engine.weapons, { shotgun: { eye: { at: [0, 0, 0], k: 0.85, up: 0 } } })
+  Object.assign(state.guns, { shotgun: gun })
+  Object.assign(state, { weapon: 'shotgun', mode: 'aim', draw: 1, sh: 1 })
+  film(2)
+  expect(camera.position.y).toBeLessThan(0.9)
+  moves.gesture('mx.crouch', { to: 3 })
+  film(1.5)
+  expect(camera.position.y).toBeGreaterThan(1)
+})

@@ -230,11 +230,12 @@ export class Cameras implements Api {
     return weapons[state.weapon]
   }
 
-  /** How far a long gun is up: its sights and its scope come last. */
+  /** How far a long gun is up: its sights and its scope come last. It isn't while his hands do something else. */
   private raised(): number {
-    const { sh, draw } = this.engine.state
+    const { state, moves } = this.engine
+    const { sh, draw } = state
     const from = this.weapon.anim?.laser ?? 0
-    return ease(sh) * ease((draw - from) / (1 - from))
+    return ease(sh) * ease((draw - from) / (1 - from)) * Math.min(1, moves.aimK)
   }
 
   private sight(): number {
