@@ -11,6 +11,7 @@ import {
   polygonEdgeDistance,
   polygonOverlapsRect,
   segmentDistance,
+  shownPlaces,
 } from './geo'
 import type { CatalogModel, Point2 } from './types'
 
@@ -90,4 +91,15 @@ test.each([0, 90, 180])('a model whose entry turns it by %i° fills the box that
   const matrix = fitModelToBox(model, 0, 0, 0, 0, 6, 3, 8)
   const corner = new Vector3(1, 4, 0.5).applyMatrix4(matrix)
   expect(near(corner).map(Math.abs)).toEqual([3, 8, 1.5])
+})
+
+test('a text shows a place on each page, and nothing where none can be read', () => {
+  expect(shownPlaces('1,2||5,6.5,0.7|8,9,haut|x,3')).toEqual([
+    { x: 1, z: 2 },
+    null,
+    { x: 5, z: 6.5, high: 0.7 },
+    { x: 8, z: 9 },
+    null,
+  ])
+  expect(shownPlaces()).toEqual([null])
 })

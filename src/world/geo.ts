@@ -240,10 +240,14 @@ function side(a: Point2, b: Point2, point: Point2): number {
   return Math.sign((b[0] - a[0]) * (point[1] - a[1]) - (b[1] - a[1]) * (point[0] - a[0]))
 }
 
-/** What each page of a text shows: "x,y" or "x,y,metres above the ground" between bars. An empty one keeps what is shown. */
-export function shownPlaces(montre = ''): ({ x: number; z: number; high?: number } | null)[] {
-  return montre.split('|').map(place => {
-    const [x, z, high] = place.split(',').map(Number.parseFloat)
-    return Number.isFinite(x) && Number.isFinite(z) ? { x, z, high } : null
-  })
+/** "x,y" or "x,y,metres above the ground" of the map, as its items write it. */
+export function placeOf(text: string): { x: number; z: number; high?: number } | null {
+  const [x, z, high] = text.split(',').map(Number.parseFloat)
+  if (!Number.isFinite(x) || !Number.isFinite(z)) return null
+  return Number.isFinite(high) ? { x, z, high } : { x, z }
+}
+
+/** What each page of a text shows: places between bars. An empty one keeps what is shown. */
+export function shownPlaces(montre = ''): ReturnType<typeof placeOf>[] {
+  return montre.split('|').map(placeOf)
 }

@@ -4,7 +4,7 @@ import { rotateBoneByEuler } from '../../creatures/bones'
 import { stillPose } from '../../creatures/people'
 import type { PositionXZ } from '../../creatures/types'
 import { angleDelta, ramp, saturate } from '../../shared/maths'
-import { shownPlaces } from '../../world/geo'
+import { placeOf, shownPlaces } from '../../world/geo'
 import { translate } from '../etat/langue'
 import { hasItem, saveCurrentGame } from '../etat/partie'
 import { pagesDe, replique } from '../interface/pages'
@@ -149,11 +149,7 @@ export function talkFrame({ P, head }: Jeu, step: number): void {
 
 /** "x,y" of the map between ";" or ">"; what is no point is left out. */
 export function routeDe(fuite: string): PositionXZ[] {
-  return fuite
-    .split(/[;>]/)
-    .map(point => point.split(',').map(Number.parseFloat))
-    .filter(([x, z]) => Number.isFinite(x) && Number.isFinite(z))
-    .map(([x, z]) => ({ x, z }))
+  return fuite.split(/[;>]/).flatMap(point => placeOf(point) ?? [])
 }
 
 function proposDuBlesse(jeu: Jeu, p: MapNpc): string | undefined {

@@ -4,7 +4,7 @@ import type { MapItem } from '../../world/types'
 import { hasItem, saveCurrentGame } from '../etat/partie'
 import type { Fugitive, Jeu } from '../types'
 import { noterDeparts } from './gens'
-import { avantLeTexte } from './gens-parole'
+import { avantLeTexte, routeDe } from './gens-parole'
 import { aEuLieu, chapitreOk, fait } from './presence'
 
 export async function declencheur(jeu: Jeu, trigger: MapItem): Promise<void> {
@@ -97,11 +97,7 @@ function fuyards(jeu: Jeu, fuite: string): Fugitive[] {
   return fuite.split(';').flatMap(entree => {
     const [nom, chemin = ''] = entree.split(':')
     const p = jeu.who(nom, Infinity)
-    const route = chemin
-      .split('>')
-      .map(point => point.split(',').map(Number.parseFloat))
-      .filter(([x, z]) => Number.isFinite(x) && Number.isFinite(z))
-      .map(([x, z]) => ({ x, z }))
+    const route = routeDe(chemin)
     return p && p !== 'dada' && route.length ? [{ p, route }] : []
   })
 }
