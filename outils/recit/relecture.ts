@@ -11,8 +11,8 @@ const JAMAIS = '—'
 const COMPTES = ['Deputy Jo Pierce', 'Kevin Dawson']
 const DORMEURS = ['surgit', 'embuscade', 'dort']
 const MONSTRES_VIVANTS = 8
-/** "x,y", or "x,y,height", and the metres from a trigger within which something can be shown. */
-const MONTRE = /^-?[\d.]+,-?[\d.]+(,-?[\d.]+)?$/
+/** "x,y", "x,y,height" or "x,y,height,width", and the metres from a trigger within which something can be shown. */
+const MONTRE = /^-?[\d.]+,-?[\d.]+(,-?[\d.]+){0,2}$/
 const EN_VUE = 80
 const DU_RECIT = ['item', 'npc', 'monster', 'trigger']
 /** Kinds that Dada counts or wears: no name of theirs is among what he carries. */

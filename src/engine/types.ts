@@ -627,9 +627,10 @@ export interface OcclusionUniforms {
   bodies: Vector3
 }
 
-/** `high`: metres above the ground or the floor, when it doesn't stand there. */
+/** `high`: metres above the ground or the floor, when it doesn't stand there. `size`: metres across, if it matters. */
 export interface ShownThing extends PositionXZ {
   high?: number
+  size?: number
 }
 
 /** The one record that every part of the engine reads and writes. */

@@ -94,10 +94,11 @@ test.each([0, 90, 180])('a model whose entry turns it by %i° fills the box that
 })
 
 test('a text shows a place on each page, and nothing where none can be read', () => {
-  expect(shownPlaces('1,2||5,6.5,0.7|8,9,haut|x,3')).toEqual([
+  expect(shownPlaces('1,2||5,6.5,0.7|4,3,0.1,1.2|8,9,haut|x,3')).toEqual([
     { x: 1, z: 2 },
     null,
     { x: 5, z: 6.5, high: 0.7 },
+    { x: 4, z: 3, high: 0.1, size: 1.2 },
     { x: 8, z: 9 },
     null,
   ])

@@ -240,11 +240,11 @@ function side(a: Point2, b: Point2, point: Point2): number {
   return Math.sign((b[0] - a[0]) * (point[1] - a[1]) - (b[1] - a[1]) * (point[0] - a[0]))
 }
 
-/** "x,y" or "x,y,metres above the ground" of the map, as its items write it. */
-export function placeOf(text: string): { x: number; z: number; high?: number } | null {
-  const [x, z, high] = text.split(',').map(Number.parseFloat)
+/** "x,y" of the map, as its items write it; metres above the ground and metres across may follow. */
+export function placeOf(text: string): { x: number; z: number; high?: number; size?: number } | null {
+  const [x, z, high, size] = text.split(',').map(Number.parseFloat)
   if (!Number.isFinite(x) || !Number.isFinite(z)) return null
-  return Number.isFinite(high) ? { x, z, high } : { x, z }
+  return { x, z, ...(Number.isFinite(high) && { high }), ...(size > 0 && { size }) }
 }
 
 /** What each page of a text shows: places between bars. An empty one keeps what is shown. */

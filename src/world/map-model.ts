@@ -603,7 +603,7 @@ export const ITEM_TYPES: Readonly<Record<string, ItemTypeInfo>> = {
       {
         key: 'montre',
         label:
-          'Ce dont parle le texte (« x,y » ou « x,y,hauteur en m » ; | : page suivante) : la vue s’y tourne',
+          'Ce dont parle le texte (« x,y », « x,y,hauteur » ou « x,y,hauteur,largeur », en m ; | : page suivante) : la vue s’y tourne',
         type: 'text',
       },
       { key: 'redit', label: 'Barrage : texte les fois suivantes', type: 'textarea' },

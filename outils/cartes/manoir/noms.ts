@@ -41,10 +41,13 @@ export function ecrit(name: string, ...textes: string[]): Partial<MapItem> {
   return { kind: 'document', name, texte: pages(...textes) }
 }
 
-/** `montre`, what a text speaks of: a place in the room, and metres above its floor. */
-export function montrer(piece: Piece, u: number, v: number, haut: number): string {
+/** `montre`, what a text speaks of: a place in the room, metres above its floor, and metres across. */
+export function montrer(piece: Piece, u: number, v: number, haut: number, large?: number): string {
   const { x, y } = piece.en(u, v)
-  return [x, y, haut].map(n => Number(n.toFixed(2))).join(',')
+  return [x, y, haut, large ?? []]
+    .flat()
+    .map(n => Number(n.toFixed(2)))
+    .join(',')
 }
 
 /**

@@ -50,7 +50,7 @@ function auSalon(p: Piece): void {
   p.contre('N', 2.4, 'table:1').radio('Radio du diacre')
   p.dire(
     'A Clock That Goes',
-    { ...N.CH3, montre: montrer(p, 0.4, 1.7, 0.9) },
+    { ...N.CH3, montre: montrer(p, 0.4, 1.7, 0.9, 2.6) },
     'Dada : Il y a quelqu’un ? Shérif du comté.',
     'Dada : Du feu, une pendule à l’heure. Je m’assoirais bien cinq minutes.',
   )

@@ -181,13 +181,21 @@ function ruelles(lieu: Chantier, cours: Cours): void {
   const carabine = { x: 159.4, y: 190.8 }
   trouver(lieu, { kind: 'arme', name: 'Remington 700 Scoped Rifle', id: 'ite-ubajpc' }, carabine)
   trouver(lieu, BALLES, grange.en(-0.2, 11.8))
-  lieu.pose('trigger', { ...radioDe(gare(lieu, 'voiture', 2)), ...CH34, name: 'Radio de la grange' })
+  const pickup = gare(lieu, 'voiture', 2)
+  lieu.pose('trigger', { ...radioDe(pickup), ...CH34, name: 'Radio de la grange' })
   dire(
     lieu,
     'The Barn',
-    // In the breach, from where one sees both, and nobody takes the rifle before.
-    { ...CH3, id: 'tri-lsz3oq', montre: montrer(carabine), x: 163.8, y: 196, w: 24, rot: 335 },
-    'Dada : Une C.B. qui grésille dans le pick-up. Et une carabine dans la paille, posée là comme un râteau.',
+    // In the breach.
+    { ...CH3, id: 'tri-grange', montre: montrer(pickup, 1), x: 163.8, y: 196, w: 24, rot: 335 },
+    'Dada : Une C.B. qui grésille dans le pick-up.',
+  )
+  dire(
+    lieu,
+    'The Rifle',
+    // Where he looks down on it, before he can take it.
+    { ...CH3, id: 'tri-lsz3oq', montre: montrer(carabine, 0.1, 1.2), ...carabine, w: 4.6, d: 4.6 },
+    'Dada : Une carabine dans la paille, posée là comme un râteau.',
   )
   dire(
     lieu,
@@ -363,7 +371,7 @@ function masques(lieu: Chantier): void {
     {
       ...CH3,
       id: 'tri-v2gvoj',
-      montre: '97.5,150.3,1.5|104,80,3',
+      montre: '97.5,150.3,1.7,2.2|104,80,3',
       si: CLOCHE,
       x: 83,
       y: 150,

@@ -7,10 +7,11 @@ import { swingView } from './pointer'
 import { hold, pull } from './spring'
 
 /**
- * Radians from the middle of his back at which it stands beside it, the share of half a picture at which it is in it,
- * metres from the lens at which it is seen whole, and radians up or down in which a small nod finds it.
+ * Radians from the middle of his back at which it stands beside it, and metres to his shoulder, for what is wide; the
+ * share of half a picture at which it is in it, metres from the lens at which it is seen whole, and radians up or
+ * down in which a small nod finds it.
  */
-const BESIDE = { him: 0.26, edge: 0.52, lens: 1.2, nod: 0.25 }
+const BESIDE = { him: 0.26, shoulder: 0.32, edge: 0.52, lens: 1.2, nod: 0.25 }
 /** Half pictures from the middle between which it lies: below is the text. */
 const HEIGHT = { low: -0.1, high: 0.35 }
 /** Radians by which the view looks down at most: what lies at his feet isn't worth a look from the ceiling. */
@@ -19,8 +20,11 @@ const STEEPEST = -0.72
 const MIDDLE = 0.4
 /** How quickly the view gets there, and back. */
 const STIFFNESS = { there: 2.7, back: 4.5 }
-/** Fields of view, by the metres to it; and the seconds in which it comes closer. */
-const LENS = { near: 55, far: 22, from: 4, to: 20, time: 1.1 }
+/**
+ * Fields of view, by the metres to it; and the seconds in which it comes closer. What has a size of its own fills
+ * `share` of the picture's height instead, as far as he leaves room beside his back.
+ */
+const LENS = { near: 55, far: 22, from: 4, to: 20, time: 1.1, share: 0.5, closest: 16 }
 /** A hand that was on its way as the text came turns the view for so many seconds, and then by so many radians. */
 const HAND = { late: 0.35, most: 0.12 }
 /** Radians from where it was, at which it is back. */
@@ -91,11 +95,13 @@ export class ShownView {
   }
 
   /** Radians by which the view must rise. */
-  private above({ x, z, high = MIDDLE }: ShownThing): number {
+  private above({ x, z, high = MIDDLE, size }: ShownThing): number {
     const { camera } = this.engine.vp
     const { position, matrixWorld, fov } = camera
     const far = Math.hypot(x - position.x, z - position.z)
-    this.fov = lerp(LENS.near, LENS.far, saturate((far - LENS.from) / (LENS.to - LENS.from)))
+    this.fov = size
+      ? clamp((2 * Math.atan(size / (2 * LENS.share * far))) / DEGREES, LENS.closest, LENS.near)
+      : lerp(LENS.near, LENS.far, saturate((far - LENS.from) / (LENS.to - LENS.from)))
     const looks = Math.asin(clamp(-matrixWorld.elements[9], -1, 1))
     const seen = Math.atan2(this.engine.ground(x, z) + high - position.y, far) - looks
     const half = (fov * DEGREES) / 2
@@ -119,15 +125,15 @@ export class ShownView {
     const width = Math.atan(Math.tan((this.fov * DEGREES) / 2) * vp.camera.aspect)
     const edge = BESIDE.edge * width
     const angle = Math.atan2(side + left, ahead + behind)
-    const besideHim = Math.abs(angle) < edge && Math.abs(angle - him) > BESIDE.him
+    const half = what.size && Math.atan2(what.size / 2, apart + behind)
+    const clear = Math.max(BESIDE.him, half ? half + Math.atan2(BESIDE.shoulder, behind) : 0)
+    const besideHim = Math.abs(angle) < edge && Math.abs(angle - him) > clear
     const seenThere = ahead + behind > BESIDE.lens && Math.abs(this.above(what)) < BESIDE.nod
     // What lies between him and the camera isn't beside him yet, unless one sees it there.
     if (ahead <= 0 && besideHim && seenThere) return 0
     const seen = ahead > 0 ? angle : Math.sign(side) * Math.PI
     const wanted =
-      seen > him && him + BESIDE.him < edge
-        ? clamp(seen, him + BESIDE.him, edge)
-        : clamp(seen, -edge, him - BESIDE.him)
+      seen > him && him + clear < edge ? clamp(seen, him + clear, edge) : clamp(seen, -edge, him - clear)
     const reach = (behind * Math.sin(wanted) - left * Math.cos(wanted)) / apart
     return angleDelta(wanted + Math.asin(clamp(reach, -1, 1)), bearing)
   }
