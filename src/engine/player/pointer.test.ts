@@ -270,6 +270,23 @@ it.each<[string, x: number, z: number, high?: number]>([
   }
 })
 
+it('shows the whole of what is wide beside him, and comes closer to what is small', () => {
+  controls().setMode('holster')
+  film(2)
+  state.shown = { x: -0.3, z: 6, high: 0.9, size: 4 }
+  read(4)
+  const { camera } = engine.vp
+  const across = (x: number, y: number, z: number) => new Vector3(x, y, z).project(camera).x
+  const him = across(0, 1.2, 0)
+  const edges = [-2.3, 1.7].map(x => across(x, 0.9, 6))
+  expect(Math.max(...edges.map(Math.abs))).toBeLessThan(1)
+  expect(Math.min(...edges.map(x => Math.sign(edges[0] - him) * (x - him)))).toBeGreaterThan(0.1)
+  const { fov } = camera
+  state.shown = { x: -0.3, z: 6, high: 0.9, size: 1 }
+  read(4)
+  expect(camera.fov).toBeLessThan(0.6 * fov)
+})
+
 it('stays where it is for what it has in the picture, between him and the lens', () => {
   controls().setMode('holster')
   film(2)
