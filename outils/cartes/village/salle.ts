@@ -4,7 +4,6 @@ import type { MapDocument } from '../../../src/world/types'
 import { Chantier } from '../chantier'
 import { Etage, type Piece } from '../interieur'
 import { ENTAME, ecrit, LUEUR, LUNE, montrer, SECTE, TROUSSE } from '../manoir/noms'
-import { ligne } from './cour'
 import { SALLE } from './lieux'
 import * as N from './noms'
 
@@ -23,13 +22,11 @@ export function salle(): MapDocument {
     floors: [{ id: 'f0', name: 'Rez-de-chaussée', elevation: 0, height: 4.6 }],
   })
   const f0 = new Etage(lieu, 'f0', 0.2)
-  const entree = f0.piece('Vestibule', [2, 20, 16, 24])
+  const entree = f0.piece('Vestibule', [2, 20, 16, 24], { kind: 'couloir' })
   const nef = f0.piece('Nave', [2, 6.5, 16, 20], { kind: 'grenier', light: 'éclairée' })
   const atelier = f0.piece('Robing Room', [2, 2, 11.5, 6.5], { kind: 'couloir' })
   const cuve = f0.piece('Baptistery', [11.5, 2, 16, 6.5], { kind: 'chapelle' })
   f0.murer()
-  lieu.retire(item => item === entree.item)
-  crotter(f0)
   entree.porte('S', 7, { ...N.PORTE_DE_LA_SALLE, to: N.VILLAGE })
   atelier.porte('N', 7, { ...N.PORTE_DES_MORTS, to: N.VILLAGE })
   nef.porte('S', 7, { kind: 'double porte', width: 2 })
@@ -47,15 +44,6 @@ export function salle(): MapDocument {
   return lieu.map
 }
 
-/** The vestibule's floor: boards, and from door to door what twenty families have brought in on their boots. */
-function crotter(f0: Etage): void {
-  const ouest = ligne(7.4, 20, 6.7, 20.9, 7.1, 21.7, 6.6, 22.5, 7.2, 23.3, 6.9, 24)
-  const est = ligne(10.7, 20, 11.3, 20.8, 10.9, 21.6, 11.6, 22.3, 11.1, 23.2, 11.4, 24)
-  f0.piece('Vestibule', [...est, ...ouest.toReversed()], { kind: 'débarras', floorMat: 'terre battue' })
-  f0.piece('Vestibule', [[2, 20], ...ouest, [2, 24]], { kind: 'couloir' })
-  f0.piece('Vestibule', [[16, 24], ...est.toReversed(), [16, 20]], { kind: 'couloir' })
-}
-
 function vestibule(p: Piece): void {
   p.pose('spawn', 7, 2.8)
   p.paroi(
@@ -67,7 +55,7 @@ function vestibule(p: Piece): void {
     [12.8, 'poêle'],
   )
   p.paroi('S', [3, 'seau:0'], [4.6, 'candélabre'], [12.6, 'tas de bois:0'])
-  p.meuble('chaise:2', 11.6, 1.6, 70)
+  p.meubler(['tapis:2', 7, 2, 90], ['chaise:2', 11.6, 1.6, 70])
   p.aviver('candélabre', 1.8)
   p.contre('N', 10.8, 'table:1').radio('Radio de la salle')
   p.contre('S', 10, 'commode')
@@ -82,8 +70,8 @@ function vestibule(p: Piece): void {
     )
   p.dire(
     SEUIL,
-    { ...N.CH3, montre: montrer(p, 7, 0.8, 0) },
-    'Dada : Tout le village a laissé sa boue ici. Et derrière la porte, ça ne reprend jamais son souffle.',
+    { ...N.CH3, montre: montrer(p, 9, 0, 1.5, 2.2) },
+    'Dada : Des mains rouges sur le mur. Et derrière la porte, ça ne reprend jamais son souffle.',
   )
 }
 

@@ -20,6 +20,7 @@ export interface Cours extends Record<Famille, Cour> {
 /** From the breach past the jeep, and after them goes Vozi. */
 const PAS_D_ELI = ligne(112.5, 222.6, 107.2, 225.4, 101.8, 228.2, 96.4, 230.9, 91, 233.8, 86, 236.8)
 /** Past the lantern at which the way to the breach leaves the road. */
+const MUR_OUEST = { x: 97.5, y: 214 }
 const SENTIER = { x: 114.6, y: 219.6 }
 /** Metres above the ground at which the gates have their star. */
 const ETOILE = 1.6
@@ -100,7 +101,12 @@ function arrivee(lieu: Chantier): void {
     'Route 11',
     {
       ...CH3,
-      montre: pages('', montrer({ x: 102.2, y: 228 }, 0), '', montrer(SENTIER, 1.2)),
+      montre: pages(
+        '',
+        montrer({ x: 102.2, y: 228 }, 0, 0.8),
+        montrer(MUR_OUEST, 1.6),
+        montrer(SENTIER, 1.2),
+      ),
       kind: 'cinématique',
       x: 103.6,
       y: 229,
@@ -111,7 +117,7 @@ function arrivee(lieu: Chantier): void {
     'Reyes (radio) : Je fais demi-tour, shérif. Il se passe quelque chose sous le dôme. Ne m’attendez pas.',
     'Vozi : Des pieds nus, qui sortent du village. C’est Eli : il a toujours marché en dedans. Je le suis.',
     'Jo : Je longe le mur par l’ouest. Un manoir, ça a une porte de service. On se retrouve dedans.',
-    'Dada : Moi, je prends la brèche, à droite. Et personne ne tire le premier.',
+    'Dada : Moi, par la droite, jusqu’à la brèche. Et personne ne tire le premier.',
   )
   dire(
     lieu,
@@ -137,7 +143,7 @@ function parLaScierie(lieu: Chantier): void {
     lieu,
     'The Sawmill',
     // While it still lies ahead of him.
-    { ...CH3, id: 'tri-t5apyh', montre: '143,227,2.5', x: 128, y: 223, w: 22, rot: 90 },
+    { ...CH3, id: 'tri-t5apyh', montre: '147,227,2.5', x: 134.5, y: 221, w: 20, rot: 90 },
     'Dada : La scierie Ashford. Fermée depuis vingt ans, et ça sent la sève fraîche.',
   )
   trouver(lieu, ENTAME, { x: 153.4, y: 222.6 })
@@ -288,14 +294,15 @@ function veilleDeFete(lieu: Chantier): void {
     'The Green',
     {
       ...CH3,
-      montre: '117.4,155.4,0.9|65.4,152,9',
+      montre: pages('117.4,155.4,0.9', montrer(PLACE, 1.2, 4.5), '65.4,152,9'),
       x: 128,
       y: 154.4,
       w: 22,
       rot: 110,
       variante: CLE_DU_DIACRE,
     },
-    'Dada : Un pilori, deux cages, et du bois pour toute une nuit.',
+    'Dada : Un pilori, deux cages.',
+    'Dada : Et du bois pour toute une nuit.',
     'Dada : Ça chante, de l’autre côté de la place. Sous le clocheton.',
   )
   dire(

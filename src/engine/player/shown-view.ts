@@ -99,11 +99,16 @@ export class ShownView {
     const { camera } = this.engine.vp
     const { position, matrixWorld, fov } = camera
     const far = Math.hypot(x - position.x, z - position.z)
+    const above = this.engine.ground(x, z) + high - position.y
     this.fov = size
-      ? clamp((2 * Math.atan(size / (2 * LENS.share * far))) / DEGREES, LENS.closest, LENS.near)
+      ? clamp(
+          (2 * Math.atan(size / (2 * LENS.share * Math.hypot(far, above)))) / DEGREES,
+          LENS.closest,
+          LENS.near,
+        )
       : lerp(LENS.near, LENS.far, saturate((far - LENS.from) / (LENS.to - LENS.from)))
     const looks = Math.asin(clamp(-matrixWorld.elements[9], -1, 1))
-    const seen = Math.atan2(this.engine.ground(x, z) + high - position.y, far) - looks
+    const seen = Math.atan2(above, far) - looks
     const half = (fov * DEGREES) / 2
     const up = seen - clamp(seen, HEIGHT.low * half, HEIGHT.high * half)
     return Math.max(up, Math.min(0, STEEPEST - looks))
