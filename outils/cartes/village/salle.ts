@@ -131,7 +131,7 @@ function vestiaire(p: Piece): void {
   p.dire(
     'The Robing Room',
     // Past its doors: from the doorway one sees only half of the pegs. Saved games know the id.
-    { ...N.CH3, montre: montrer(p, 0.1, 2.3, 1.6), id: 'tri-7o03oj', boite: [0.3, 0.3, 9.2, 3.2] },
+    { ...N.CH3, montre: montrer(p, 0.1, 2.3, 1.6, 2), id: 'tri-7o03oj', boite: [0.3, 0.3, 9.2, 3.2] },
     'Dada : Un crochet par famille, avec le nom dessous. Celui de Pike a été gratté.',
   )
 }

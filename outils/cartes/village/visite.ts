@@ -348,7 +348,7 @@ function chezLeDiacre(lieu: Chantier, { presbytere, salle }: Cours): void {
     lieu,
     'Amos Pike',
     // A text covers who lies at his feet; farther west the porch hides him.
-    { ...CH34, id: 'tri-poii0h', montre: montrer(remise), x: 55.4, y: remise.y, w: 12, d: 13 },
+    { ...CH34, id: 'tri-poii0h', montre: montrer(remise, 0.3, 2), x: 55.4, y: remise.y, w: 12, d: 13 },
     'Dada : Amos Pike. Il fendait son bois. On lui a fermé les yeux, après.',
     'Dada : Il reste mort, lui. Il n’avait pas bu.',
   )

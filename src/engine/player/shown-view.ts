@@ -95,23 +95,26 @@ export class ShownView {
   }
 
   /** Radians by which the view must rise. */
-  private above({ x, z, high = MIDDLE, size }: ShownThing): number {
+  private above({ x, z, high = MIDDLE }: ShownThing): number {
     const { camera } = this.engine.vp
     const { position, matrixWorld, fov } = camera
     const far = Math.hypot(x - position.x, z - position.z)
-    const above = this.engine.ground(x, z) + high - position.y
-    this.fov = size
-      ? clamp(
-          (2 * Math.atan(size / (2 * LENS.share * Math.hypot(far, above)))) / DEGREES,
-          LENS.closest,
-          LENS.near,
-        )
-      : lerp(LENS.near, LENS.far, saturate((far - LENS.from) / (LENS.to - LENS.from)))
     const looks = Math.asin(clamp(-matrixWorld.elements[9], -1, 1))
-    const seen = Math.atan2(above, far) - looks
+    const seen = Math.atan2(this.engine.ground(x, z) + high - position.y, far) - looks
     const half = (fov * DEGREES) / 2
     const up = seen - clamp(seen, HEIGHT.low * half, HEIGHT.high * half)
     return Math.max(up, Math.min(0, STEEPEST - looks))
+  }
+
+  /** The field of view for it; `room` is how far from the picture's middle it must stand, in radians. */
+  private lens({ x, z, high = MIDDLE, size }: ShownThing, room: number): number {
+    const { position, aspect } = this.engine.vp.camera
+    const far = Math.hypot(x - position.x, z - position.z)
+    if (!size) return lerp(LENS.near, LENS.far, saturate((far - LENS.from) / (LENS.to - LENS.from)))
+    const apart = Math.hypot(far, this.engine.ground(x, z) + high - position.y)
+    const whole = size / (2 * LENS.share * apart)
+    const beside = Math.tan(Math.min(1, room / BESIDE.edge)) / aspect
+    return clamp((2 * Math.atan(Math.max(whole, beside))) / DEGREES, LENS.closest, LENS.near)
   }
 
   /** Radians to the left by which the view must turn. It turns about him: what is close to him moves less in the picture. */
@@ -127,11 +130,12 @@ export class ShownView {
     const bearing = angleDelta(state.camYaw, Math.atan2(x - position.x, z - position.z))
     const [ahead, side] = [apart * Math.cos(bearing), apart * Math.sin(bearing)]
     const him = Math.atan2(left, behind)
+    const half = what.size && Math.atan2(what.size / 2, apart + behind)
+    const clear = Math.max(BESIDE.him, half ? half + Math.atan2(BESIDE.shoulder, behind) : 0)
+    this.fov = this.lens(what, clear - Math.abs(him))
     const width = Math.atan(Math.tan((this.fov * DEGREES) / 2) * vp.camera.aspect)
     const edge = BESIDE.edge * width
     const angle = Math.atan2(side + left, ahead + behind)
-    const half = what.size && Math.atan2(what.size / 2, apart + behind)
-    const clear = Math.max(BESIDE.him, half ? half + Math.atan2(BESIDE.shoulder, behind) : 0)
     const besideHim = Math.abs(angle) < edge && Math.abs(angle - him) > clear
     const seenThere = ahead + behind > BESIDE.lens && Math.abs(this.above(what)) < BESIDE.nod
     // What lies between him and the camera isn't beside him yet, unless one sees it there.
