@@ -378,7 +378,7 @@ function masques(lieu: Chantier): void {
     {
       ...CH3,
       id: 'tri-v2gvoj',
-      montre: '97.5,150.3,1.7,2.2|104,80,3',
+      montre: '97.5,150.3,1.7,2.2|108,86,3,8',
       si: CLOCHE,
       x: 83,
       y: 150,
@@ -387,7 +387,7 @@ function masques(lieu: Chantier): void {
       variante: 'The Woodcutters',
     },
     'Dada : Des bois de cerf, sur la place. Et dessous, les vestes de tout à l’heure.',
-    'Dada : La grille est au nord. Tout droit, ou par la ruelle du moulin.',
+    'Dada : La grille est au nord, près des réverbères, dans la brume. Tout droit, ou par la ruelle du moulin.',
   )
 }
 

@@ -47,7 +47,7 @@ export async function essaiGens(items: MapItem[] = []) {
       state: { people: gens },
       vp: { camera: new PerspectiveCamera() },
       note: (note: string) => journal.notes.push(note),
-      life: { dead: false, hurt: (points: number) => journal.coups.push(points) },
+      life: { dead: false, safe: 0, hurt: (points: number) => journal.coups.push(points) },
       world: { floor: null, chemins: navGridOf(W), vue: () => true, voit: () => true, cast: () => null },
     },
     ui: { open: null, texte },

@@ -15,6 +15,8 @@ import { capVers } from './presence'
 
 /** Seconds in which Dada's head starts and stops moving. */
 const HOCHEMENT = 0.25
+/** Seconds without a wound after a text that turned the view away from whoever was after him. */
+const REPRISE = 1.2
 /** Radians to both sides of the view within which somebody stands before Dada anyway. */
 const EN_VUE = 1
 
@@ -85,7 +87,7 @@ export async function dire(
   text: string,
   { qui = null, avec = null, montre = '' }: Parameters<Jeu['dire']>[1] = {},
 ): Promise<void> {
-  const { state } = jeu.P
+  const { life, state } = jeu.P
   const { people: gens } = state
   const { root, bones } = jeu.P.dada
   const presents = new Set(avec ? [avec] : [])
@@ -117,6 +119,7 @@ export async function dire(
     jeu.head = null
     state.talk = null
     state.shown = null
+    if (jeu.montre) life.safe = Math.max(life.safe, REPRISE)
     jeu.montre = false
   }
 }

@@ -143,6 +143,7 @@ test('each page shows what it speaks of, until a hand turns the view away', asyn
   await jeu.dire('…', { montre: '|3,4' })
   expect(vus).toEqual([[1, 2], [1, 2], [5, 6], null, null, [3, 4], [3, 4], null])
   expect(state.shown).toBeNull()
+  expect(jeu.P.life.safe, 'while the view comes back').toBeGreaterThan(1)
 })
 
 test('somebody comes when his moment does, with his mark and one greeting, and cannot be shot', async () => {
