@@ -74,7 +74,7 @@ function sessionSurPapier(map: MapDocument, etat: Etat, texte: () => Promise<voi
     markers: new Map(),
     ui: { texte },
     son: { soin: rien },
-    P: { dada, state: { people: gens }, civ: { list: [] }, world: {}, note: rien },
+    P: { dada, life: { safe: 0 }, state: { people: gens }, civ: { list: [] }, world: {}, note: rien },
     apresOk: (o: MapItem) => apresOk(jeu, o),
     siOk: (o: MapItem) => siOk(jeu, o),
     chapitreOk: (o: MapItem) => chapitreOk(jeu, o),
