@@ -316,7 +316,7 @@ function veilleDeFete(lieu: Chantier): void {
       y: 172.2,
       w: 9,
       d: 17.5,
-      variante: 'The Graves',
+      variante: CLE_DU_DIACRE,
     },
     'Dada : « Pike », sur la boîte aux lettres. Il habite derrière ses morts, et il ferme à clé.',
   )
@@ -395,8 +395,16 @@ function parc(lieu: Chantier): void {
   dire(
     lieu,
     'The Estate Gate',
-    { ...CH3, montre: montrer(GRILLE_DU_DOMAINE, ETOILE), x: AXE, y: 83, w: 9, d: 4 },
-    'Dada : La même étoile en creux. Et là-haut, les soupiraux sont rouges.',
+    {
+      ...CH3,
+      montre: pages(montrer(GRILLE_DU_DOMAINE, ETOILE), montrer({ x: 115, y: 45 }, 1.5, 8)),
+      x: AXE,
+      y: 83,
+      w: 9,
+      d: 4,
+    },
+    'Dada : La même étoile en creux.',
+    'Dada : Et là-haut, les soupiraux sont rouges.',
   )
   dire(
     lieu,

@@ -95,14 +95,16 @@ export class ShownView {
   }
 
   /** Radians by which the view must rise. */
-  private above({ x, z, high = MIDDLE }: ShownThing): number {
+  private above({ x, z, high = MIDDLE, size = 0 }: ShownThing): number {
     const { camera } = this.engine.vp
     const { position, matrixWorld, fov } = camera
     const far = Math.hypot(x - position.x, z - position.z)
     const looks = Math.asin(clamp(-matrixWorld.elements[9], -1, 1))
     const seen = Math.atan2(this.engine.ground(x, z) + high - position.y, far) - looks
     const half = (fov * DEGREES) / 2
-    const up = seen - clamp(seen, HEIGHT.low * half, HEIGHT.high * half)
+    // What lies on the ground reaches below its middle, where the text would hide it.
+    const least = Math.min(HEIGHT.low * half + size / (4 * far), HEIGHT.high * half)
+    const up = seen - clamp(seen, least, HEIGHT.high * half)
     return Math.max(up, Math.min(0, STEEPEST - looks))
   }
 

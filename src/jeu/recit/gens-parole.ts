@@ -16,7 +16,7 @@ import { capVers } from './presence'
 /** Seconds in which Dada's head starts and stops moving. */
 const HOCHEMENT = 0.25
 /** Seconds without a wound after a text that turned the view away from whoever was after him. */
-const REPRISE = 1.2
+const REPRISE = 2
 /** Radians to both sides of the view within which somebody stands before Dada anyway. */
 const EN_VUE = 1
 
