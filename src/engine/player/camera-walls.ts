@@ -41,6 +41,9 @@ const LINTEL = { gap: 0.3, rate: 8 }
 /** Metres that it keeps from what stands beside it, and how quickly. */
 const SIDE_WALL = { gap: 0.3, rate: 8 }
 
+/** Half of the widest crack, at the camera's distance. */
+const CRACK = 0.05
+
 export class CameraWalls {
   /** Share of the way from his head that walls leave to the camera. */
   private room = 1
@@ -195,7 +198,7 @@ export class CameraWalls {
   /** Metres from his head at which a wall or a staircase begins; rays pass through the steps. */
   private blockedAt(head: Vector3, eye: Vector3): number | null {
     const { W, blockCamera } = this.engine.world!
-    const wall = blockCamera(head, eye)
+    const wall = blockCamera(head, eye) ?? this.crackAt(head, eye)
     const far = wall ?? head.distanceTo(eye)
     if (!W?.stairs?.length) return wall
     const way = _look.subVectors(eye, head).normalize()
@@ -207,6 +210,16 @@ export class CameraWalls {
       return before
     }
     return wall
+  }
+
+  /** Metres at which the way leads through a crack, as between a shut door's two leaves: a ray passes, a camera doesn't. */
+  private crackAt(head: Vector3, eye: Vector3): number | null {
+    const aside = _side.subVectors(eye, head).cross(UP).setLength(CRACK)
+    const beside = (side: number) =>
+      this.engine.world!.blockCamera(head, _look.copy(eye).addScaledVector(aside, side))
+    const left = beside(-1)
+    const right = left === null ? null : beside(1)
+    return right === null ? null : Math.min(left!, right)
   }
 
   /** Down a staircase the steps behind him, and the floor from which they lead, are as high as the camera. */

@@ -94,6 +94,19 @@ it('stands behind his right shoulder, goes into his eyes to aim, and over a shou
   expect(Math.round(camera.fov)).toBe(40)
 })
 
+it('stays before a shut door that has a crack just where the way to it leads', () => {
+  const door = wallAt(() => -1.5)
+  enter(door)
+  film(2)
+  const crack = camera.position.x * (-1.5 / camera.position.z)
+  enter((from, to) => {
+    const x = from.x + ((to.x - from.x) * (from.z + 1.5)) / (from.z - to.z)
+    return Math.abs(x - crack) < 0.01 ? null : door(from, to)
+  })
+  film(2)
+  expect(camera.position.z).toBeGreaterThan(-1.5)
+})
+
 it('never looks through his head, on any way into his eyes and out of them', () => {
   const { state, run } = dada
   /** How often it went in or out, looked at in each frame. */
