@@ -62,6 +62,14 @@ export function pages(...textes: string[]): string {
   return textes.join('|')
 }
 
+/** `montre`, what a text speaks of: a place, metres above its ground, and metres across for what is small or wide. */
+export function montrer({ x, y }: { x: number; y: number }, haut = 0.4, large?: number): string {
+  return [x, y, haut, large ?? []]
+    .flat()
+    .map(n => Number(n.toFixed(2)))
+    .join(',')
+}
+
 /** Words that come by themselves when Dada walks into a box, by default a strip across his way. */
 export function dire(lieu: Chantier, name: string, boite: Partial<MapItem>, ...textes: string[]): void {
   lieu.pose('trigger', { kind: 'message', name, w: 10, d: 3, ...boite, texte: pages(...textes) })

@@ -3,7 +3,7 @@
 // back, through what he has woken. On the road, Eli.
 import type { MapDocument, MapItem, Point2 } from '../../../src/world/types'
 import { Chantier, cap, cercle } from '../chantier'
-import { BRODY, dire, ELI, LINDQVIST, MARSH, pages, VOZI } from '../distribution'
+import { BRODY, dire, ELI, LINDQVIST, MARSH, montrer, pages, VOZI } from '../distribution'
 import { allumer, LANTERNE, luire } from '../lueurs'
 import { radioDe, volantDe } from '../vehicules'
 import { AXE_DU_CAMP, clairiere, METEORITE } from './base'
@@ -40,11 +40,6 @@ export function debacle(): MapDocument {
 
 function soldats(lieu: Chantier, name: string, behavior: string, place: Partial<MapItem>): void {
   lieu.pose('monster', { kind: 'zombie', tenue: 'soldat baptisé', name, behavior, radius: 2, ...place })
-}
-
-/** `montre`, what a text speaks of: a place, and metres above its ground. */
-function montrer({ x, y }: { x: number; y: number }, haut = 0.4): string {
-  return [x, y, haut].map(n => Number(n.toFixed(2))).join(',')
 }
 
 function mort(lieu: Chantier, tenue: string, place: Partial<MapItem>): void {

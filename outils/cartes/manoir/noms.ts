@@ -1,6 +1,6 @@
 // What the manor's rooms know of each other: keys, supplies, and the moments of the story that others wait for.
 import type { MapItem } from '../../../src/world/types'
-import { pages } from '../distribution'
+import { montrer as montrerLa, pages } from '../distribution'
 import type { Piece } from '../interieur'
 
 export const PASSE = 'Passe de la gouvernante'
@@ -43,11 +43,7 @@ export function ecrit(name: string, ...textes: string[]): Partial<MapItem> {
 
 /** `montre`, what a text speaks of: a place in the room, metres above its floor, and metres across. */
 export function montrer(piece: Piece, u: number, v: number, haut: number, large?: number): string {
-  const { x, y } = piece.en(u, v)
-  return [x, y, haut, large ?? []]
-    .flat()
-    .map(n => Number(n.toFixed(2)))
-    .join(',')
+  return montrerLa(piece.en(u, v), haut, large)
 }
 
 /**

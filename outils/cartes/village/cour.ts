@@ -46,14 +46,6 @@ export function dire(lieu: Chantier, name: string, boite: Champs, ...textes: str
   lieu.pose('trigger', { kind: 'message', name, w: 10, d: 3, ...boite, texte: pages(...textes) })
 }
 
-/** `montre`, what a text speaks of: a place, metres above its ground, and metres across for what is small or wide. */
-export function montrer({ x, y }: { x: number; y: number }, haut = 0.4, large?: number): string {
-  return [x, y, haut, large ?? []]
-    .flat()
-    .map(n => Number(n.toFixed(2)))
-    .join(',')
-}
-
 /** A line from its coordinates in a row: x, y, x, y … */
 export function ligne(...nombres: number[]): Point2[] {
   return Array.from({ length: nombres.length / 2 }, (_, i) => [nombres[2 * i], nombres[2 * i + 1]])

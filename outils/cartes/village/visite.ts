@@ -3,10 +3,10 @@
 // the deacon's house he crosses the village a second time, when its people have put their masks on.
 // An id that is written out belongs to what has been moved: saved games know it.
 import { type Chantier, cap } from '../chantier'
-import { JO, PIKE, pages, VOZI } from '../distribution'
+import { JO, montrer, PIKE, pages, VOZI } from '../distribution'
 import { BALLES, CARTOUCHES, DONNE, ENTAME, ecrit, SECTE, TROUSSE } from '../manoir/noms'
 import { gare, radioDe } from '../vehicules'
-import { type Champs, CLOTURES, type Cour, dire, ligne, montrer, planter } from './cour'
+import { type Champs, CLOTURES, type Cour, dire, ligne, planter } from './cour'
 import type { Famille } from './foyers'
 import { CH3, CH34, CLE_DU_DIACRE, SCEAU } from './noms'
 import { AXE, GRILLE_DU_DOMAINE, GRILLE_DU_VILLAGE, PLACE } from './plan'
@@ -19,8 +19,9 @@ export interface Cours extends Record<Famille, Cour> {
 
 /** From the breach past the jeep, and after them goes Vozi. */
 const PAS_D_ELI = ligne(112.5, 222.6, 107.2, 225.4, 101.8, 228.2, 96.4, 230.9, 91, 233.8, 86, 236.8)
-/** Past the lantern at which the way to the breach leaves the road. */
+/** Where Jo follows the stockade. */
 const MUR_OUEST = { x: 97.5, y: 214 }
+/** Past the lantern at which the way to the breach leaves the road. */
 const SENTIER = { x: 114.6, y: 219.6 }
 /** Metres above the ground at which the gates have their star. */
 const ETOILE = 1.6
