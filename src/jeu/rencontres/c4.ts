@@ -8,7 +8,7 @@ import { saveCurrentGame } from '../etat/partie'
 import { bouton, gamepadActive } from '../interface/libelles'
 import { distanceADada, elevationDe } from '../recit/presence'
 import type { Blast, Jeu, LockRecord } from '../types'
-import { blowRootWall, CHAIR, RACINE } from './c4-racines'
+import { blowRootWall } from './c4-racines'
 import { autour, CAILLOU, emprunter, fil, matiere, PESANTEUR, pave, piece, rendre } from './decor'
 
 /** Metres from which it may be fired, and within which it hurts; its flash; pieces; seconds of dust. */
@@ -18,6 +18,8 @@ const POSE = { saillie: 0.25, hauteur: 1.05 }
 /** Seconds of the flash, after the dust until all is forgotten, and between the two reports. */
 const SOUFFLE = { eclair: 0.6, oubli: 6, echo: 0.07 }
 const POUSSIERE = 0.55
+/** Of what flies: flesh and roots. */
+const ECLATS = { chair: '#3a0d0a', racine: '#2a1810' }
 
 export function plantCharge(jeu: Jeu, lock: LockRecord): void {
   const { W, P } = jeu
@@ -112,7 +114,7 @@ function nuage(at: Vector3): Blast['dust'] {
 }
 
 function gravats({ x, z }: LockRecord, at: Vector3): Blast['debris'] {
-  const matieres: Material[] = [matiere(CHAIR, 0.5), matiere(RACINE, 0.8)]
+  const matieres: Material[] = [matiere(ECLATS.chair, 0.5), matiere(ECLATS.racine, 0.8)]
   return Array.from({ length: C4_TUNING.chunks }, (_, i) => {
     const mesh = piece(CAILLOU, matieres[i % 2], [at.x + autour(0.6), at.y + autour(0.8), at.z + autour(0.3)])
     mesh.scale.setScalar(between(0.05, 0.21)).y *= between(0.6, 1.6)
