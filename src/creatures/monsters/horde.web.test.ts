@@ -183,6 +183,55 @@ describe('reassembly', () => {
     expect(line(m).text).toBe('#1 poursuit Dada · jambe recollée D')
   })
 
+  const amputate = (m: MonsterRecord, ...sides: ('L' | 'R')[]) => {
+    for (const side of sides) m.shooter.amputate(`leg.${side}`, { bone: `thigh.${side}`, t: 0.5 })
+  }
+  const standing = () => {
+    const m = e.put(whole(3), 0, 0)
+    e.live(0.1)
+    return m
+  }
+  /** On a leg that it has just taken back, its only one. */
+  const rising = () => {
+    const m = standing()
+    lose(m, 'thigh.L')
+    e.tear(m, 'shin.R')
+    expect(e.live(40, () => m.shooter.reactor!.state === 'rise')).toBe(true)
+    e.live(1.2)
+    return m
+  }
+
+  const shootGraft = (m: MonsterRecord) => {
+    m.reasm!.grafts[0].piece.kick(where(m, 'hips'), new Vector3(1, 0, 0))
+  }
+  const raiseLegless = (m: MonsterRecord) => {
+    kill(m)
+    e.live(2)
+    amputate(m, 'L', 'R')
+    e.horde.rise(m)
+  }
+
+  it.each<[string, falls: number, start: () => MonsterRecord, loseLegs: (m: MonsterRecord) => void]>([
+    ['both legs cut off as it stands', 1, standing, m => amputate(m, 'L', 'R')],
+    ['one leg cut off', 0, standing, m => amputate(m, 'L')],
+    ['its graft shot off as it gets up', 1, rising, shootGraft],
+    ['raised without legs', 1, standing, raiseLegless],
+  ])('stands on no air: %s', (_, falls, start, loseLegs) => {
+    const m = start()
+    loseLegs(m)
+    const seen = { falls: 0, highest: 0 }
+    let was = m.shooter.reactor!.state
+    e.live(4, () => {
+      const { state } = m.shooter.reactor!
+      if (state === 'fall' && was !== 'fall') seen.falls++
+      was = state
+    })
+    e.live(1, () => {
+      seen.highest = Math.max(seen.highest, where(m, 'hips').y)
+    })
+    expect([seen.falls, seen.highest < 0.4]).toEqual([falls, falls > 0])
+  })
+
   it('leaves a limb alone that lies on another floor', () => {
     const m = e.put(whole(3), 0, 0)
     e.live(0.1)

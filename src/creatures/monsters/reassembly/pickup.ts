@@ -175,13 +175,10 @@ function shotOff(r: Reassembly, m: MonsterRecord, graft: T.Graft, dir?: Vector3)
 
 export function unGraft(m: MonsterRecord, graft: T.Graft, kick: Vector3 | null = null): void {
   const state = stateOf(m)
-  const { reactor } = m.shooter
   state.grafts = state.grafts.filter(other => other !== graft)
   graft.detach(kick)
   styleFor(m)
-  if (reactor?.state !== 'up') return
-  if (graft.slot.chain === 'neck') graft.stump.growTo = NECK_BLOOM
-  else if (graft.slot.chain === 'leg' && legs(m) === 0) reactor.fall({ strength: 0.5 })
+  if (graft.slot.chain === 'neck' && m.shooter.reactor?.state === 'up') graft.stump.growTo = NECK_BLOOM
 }
 
 function styleFor(m: MonsterRecord): void {

@@ -4,7 +4,7 @@
 import { Vector3 } from 'three'
 import { between } from '../../../shared/random'
 import type { CutKey, HitReactor, SeveredPiece } from '../../../wounds/types'
-import { SIDES } from '../../bones'
+import { SIDE, SIDES } from '../../bones'
 import type * as T from '../../types'
 import type { Horde, LooseLimb, MonsterRecord, Pair, Tendrils } from '../../types'
 import { type ChainPlace, chainOf } from '../chains'
@@ -17,6 +17,7 @@ import { letGoOfGround, rose, startRising } from './rising'
 import {
   canRise,
   cutOf,
+  hasLeg,
   isFree,
   isShifting,
   LOOK_EVERY,
@@ -36,6 +37,8 @@ const LOG_LENGTH = 60
 /** Share of a rise after which its ligaments leave the ground. */
 const OFF_THE_GROUND = 0.65
 const DOWNWARDS = new Vector3(0, -1, 0)
+/** Of one whose legs don't carry it any more. */
+const COLLAPSE = { strength: 0.5 }
 
 const slotName = ({ chain, side }: ChainPlace) => CHAIN_NAMES[chain] + SIDE_LETTERS[side]
 
@@ -125,6 +128,8 @@ export class Reassembly implements T.Reassembly {
     const state = stateOf(m)
     for (const graft of state.grafts) if (graft.lost) unGraft(m, graft)
     if (state.pick) stepPick(this, m, state.pick, step)
+    // However it has lost them, and even while it gets up.
+    if (!hasLeg(m, SIDE.L) && !hasLeg(m, SIDE.R)) reactor.fall(COLLAPSE)
     if (reactor.state === 'rise') {
       if (reactor.riseK.x > OFF_THE_GROUND) letGoOfGround(m)
       return
@@ -274,5 +279,5 @@ function liesQuiet({ state, corpse }: HitReactor): boolean {
 function checkLegs(m: MonsterRecord, reactor: HitReactor): void {
   if (SIDES.every(b => lacks(m, b.thigh, b.shin) || legHolds(m, b))) return
   m.shooter.applyLimbs({ dir: DOWNWARDS, strength: 0.3 })
-  if (reactor.state === 'up' && legs(m) === 0) reactor.fall({ strength: 0.5 })
+  if (reactor.state === 'up' && legs(m) === 0) reactor.fall(COLLAPSE)
 }

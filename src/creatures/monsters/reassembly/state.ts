@@ -60,8 +60,14 @@ export function legHolds(m: MonsterRecord, { side, leg }: BodySide): boolean {
   )
 }
 
+/** One that is still being hauled in carries nobody. */
+export function hasLeg({ shooter: { reactor }, reasm }: MonsterRecord, b: BodySide): boolean {
+  if (reasm?.pick?.graft?.slot.key === b.leg) return false
+  return !reactor || !(isCut(reactor, b.thigh) || isCut(reactor, b.shin) || isCut(reactor, b.foot))
+}
+
 export function legs(m: MonsterRecord): number {
-  return SIDES.filter(b => !lacks(m, b.thigh, b.shin, b.foot) && legHolds(m, b)).length
+  return SIDES.filter(b => hasLeg(m, b) && legHolds(m, b)).length
 }
 
 const arms = (m: MonsterRecord) => SIDES.filter(b => !lacks(m, b.upperarm, b.forearm)).length
