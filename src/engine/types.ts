@@ -663,6 +663,8 @@ export interface EngineState {
   shown?: ShownThing | null
   /** Radians by which hands have turned the view so far. */
   turned?: number
+  /** From a text on, until his body has come after it, the view leads. Else it follows him, or a captured mouse. */
+  viewLeads?: boolean
   aim: Vector3
   /** How far his gun is lowered for a talk, 0 to 1. */
   lowered: number

@@ -7,7 +7,16 @@ import { UP } from '../../shared/space'
 import type { Cameras as Api, Engine, EngineState, ShoulderCamera, Sprung } from '../types'
 import { CameraWalls, SHOOTS } from './camera-walls'
 import { JUMP } from './moves'
-import { EDGE_PITCH, EXPLORE, levelPointer, POINTER_TURN, PointerHold, pointerRate, steers } from './pointer'
+import {
+  EDGE_PITCH,
+  EXPLORE,
+  levelPointer,
+  POINTER_TURN,
+  PointerHold,
+  pointerRate,
+  steers,
+  swingView,
+} from './pointer'
 import { ShownView } from './shown-view'
 import { hold, pull } from './spring'
 import { TalkCamera } from './talk-camera'
@@ -160,14 +169,15 @@ export class Cameras implements Api {
 
   private turnCamera(exploring: boolean, step: number): void {
     const { state } = this.engine
-    const { explore, mode, captured } = state
+    const { explore, mode, captured, viewLeads } = state
     const { yaw } = state.rig!
     const orbits = exploring || explore.k > ORBITS
     if (exploring) this.swingBack(step)
-    // While the orbit fades, his body follows it, and it the pointer.
-    else if (orbits && steers(state)) explore.yaw += pointerRate(state) * POINTER_TURN.idle * step
+    // While the orbit fades, and after a text, his body follows the view, and the view the pointer.
+    else if ((orbits || viewLeads) && steers(state))
+      swingView(state, -pointerRate(state) * POINTER_TURN.idle * step, 0)
     if (orbits) state.camYaw = explore.yaw
-    else if (mode === 'ready' && !captured && !state.lowered) {
+    else if (mode === 'ready' && !captured && !viewLeads) {
       // After an aim to one side it sets out gently.
       const rate = 6 * Math.min(1, 0.1 + 2 * state.modeK)
       state.camYaw += angleDelta(state.camYaw, yaw) * damp(rate, step)

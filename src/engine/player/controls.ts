@@ -105,11 +105,11 @@ export class Controls implements Api {
 
   turnRate(): number | null {
     const { state } = this.engine
-    const { forced, view, mouse, mode, modeK, captured, explore, rig, camYaw, lowered } = state
+    const { forced, view, mouse, mode, modeK, captured, explore, rig, camYaw, viewLeads } = state
     if (forced || view || !mouse) return null
     // After a hand that turns the view, out of the orbit, from a talk, and to raise his gun: or he would look past his own
     // shoulder.
-    const follows = explore.k > ORBITS || (mode === 'aim' ? modeK > RAISED : captured || lowered > 0)
+    const follows = explore.k > ORBITS || (mode === 'aim' ? modeK > RAISED : captured || viewLeads)
     if (follows) return (angleDelta(rig!.yaw, camYaw) * EXPLORE.turn) / POINTER_TURN.idle
     return mode === 'aim' ? null : pointerRate(state)
   }

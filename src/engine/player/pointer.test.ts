@@ -1,5 +1,5 @@
 import { type Ray, Vector3 } from 'three'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { angleDelta } from '../../shared/maths'
 import { essaiDada, STEP } from '../dev/essai-dada'
 import { essaiPage } from '../dev/essai-page'
@@ -242,6 +242,18 @@ it('brings his gun down from the ceiling as he goes, and leaves it there while h
   expect([stands > 0.9, walks < 0.6 * stands, raised(3) - level < 0.1 * stands]).toEqual([true, true, true])
 })
 
+it('leaves his gun on what crawls at his feet, until he runs on', () => {
+  state.mouse!.y = -0.6
+  const after = (...keys: string[]) => {
+    for (const key of keys) at.down(key)
+    film(3)
+    for (const key of keys) at.up(key)
+    return state.mouse!.y
+  }
+  expect([after('s'), after('w'), after('s', 'Shift'), after('d', 'Shift')]).toEqual([-0.6, -0.6, -0.6, -0.6])
+  expect(after('w', 'Shift')).toBeGreaterThan(-0.1)
+})
+
 it.each<[string, x: number, z: number, high?: number]>([
   ['behind his back', -0.5, 12],
   ['behind him', 0.3, -6],
@@ -268,6 +280,49 @@ it.each<[string, x: number, z: number, high?: number]>([
     const turned = [state.camYaw, state.pitch, state.explore.pitch].map((at, i) => angleDelta(before[i], at))
     expect(Math.max(...turned.map(Math.abs)), `${mode}, afterwards`).toBeLessThan(0.01)
   }
+})
+
+describe('after a text, his gun drawn and no mouse captured', () => {
+  const behind = { x: -3, z: -3 }
+  /** He has turned to what was spoken of. Answers where the view was before. */
+  const readOf = (shown: typeof behind | null, pointed = 0) => {
+    at.lock(false)
+    Object.assign(state, { mouseOff: false, forced: null })
+    state.mouse!.set(0, 0)
+    film(2)
+    const { camYaw } = state
+    state.mouse!.x = pointed
+    state.shown = shown
+    read(4)
+    state.rig!.yaw = Math.atan2(behind.x, behind.z)
+    state.shown = null
+    return camYaw
+  }
+
+  it.each([
+    ['of a thing', behind, 0],
+    ['with somebody', null, 0],
+    ['of a thing, a free mouse lying aside', behind, 0.14],
+  ])('%s, the view comes back, and he after it', (_, shown, pointed) => {
+    const before = readOf(shown, pointed)
+    film(3)
+    // A mouse that lies aside turns him all the time.
+    const turned = -2.2 * 3 * Math.max(0, (pointed - 0.06) / 0.8)
+    expect(angleDelta(before + turned, state.camYaw)).toBeCloseTo(0, 2)
+    expect(Math.abs(angleDelta(state.rig!.yaw, state.camYaw))).toBeLessThan(0.05)
+  })
+
+  it.each([0, 0.3, 0.6])('whoever steers has the last word, %d s later', seconds => {
+    for (const side of [-1, 1]) {
+      readOf(behind)
+      film(seconds)
+      state.mouse!.x = 0.86 * side
+      const { turn, way } = film(0.5)
+      expect([turn, way]).toEqual([expect.closeTo(-1.1 * side, 1), expect.closeTo(1.1, 1)])
+      state.mouse!.x = 0
+      expect(film(3).way).toBeLessThan(0.01)
+    }
+  })
 })
 
 it('shows the whole of what is wide beside him, and comes closer to what is small', () => {

@@ -90,11 +90,18 @@ export function steers({ mode, mouse, captured, forced, reads }: EngineState): b
   return mode === 'ready' && !!mouse && !captured && !forced && !reads
 }
 
-/** Nobody walks about with his gun at the ceiling. */
-export function levelPointer({ mode, captured, mouse, gait = 'idle' }: EngineState, step: number): void {
+/**
+ * Nobody walks about with his gun at the ceiling. Low it stays, for he may be backing away from what crawls; but who
+ * runs ahead needs his light there.
+ */
+export function levelPointer(
+  { mode, captured, mouse, keys, gait = 'idle' }: EngineState,
+  step: number,
+): void {
   if (mode !== 'ready' || !captured || !mouse) return
   const most = LEVEL[gait]
-  mouse.y += (clamp(mouse.y, -most, most) - mouse.y) * damp(LEVEL_RATE, step)
+  const least = gait === 'run' && keys.has('w') ? -most : -1
+  mouse.y += (clamp(mouse.y, least, most) - mouse.y) * damp(LEVEL_RATE, step)
 }
 
 /** How fast a held pointer turns him to his left: a factor of what he turns standing. */

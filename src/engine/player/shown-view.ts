@@ -1,9 +1,9 @@
 // What a text speaks of is shown: the view turns there gently, so far that it stands beside Dada's back and above the
 // text, comes closer to what is far off, and goes back to where it was. A hand that turns it has the last word.
-import type { PerspectiveCamera } from 'three'
+import { type PerspectiveCamera, Vector2 } from 'three'
 import { angleDelta, clamp, DEGREES, lerp, ramp, saturate } from '../../shared/maths'
-import type { Engine, ShownThing, Sprung } from '../types'
-import { swingView } from './pointer'
+import type { Engine, EngineState, ShownThing, Sprung } from '../types'
+import { EDGE_PITCH, pointerRate, steers, swingView } from './pointer'
 import { hold, pull } from './spring'
 
 /**
@@ -39,6 +39,8 @@ export class ShownView {
   private readonly pitch: Sprung = { at: 0, speed: 0 }
   /** Radians to the left and up by which the view has turned by itself, and must turn back. */
   private readonly away = { left: 0, up: 0 }
+  /** Where the pointer lay while the text was read. */
+  private readonly pointed = new Vector2()
   private closer = 0
   private fov = LENS.near
 
@@ -48,7 +50,10 @@ export class ShownView {
   turn(step: number): void {
     const { state } = this.engine
     const { away } = this
+    if (state.reads && state.mouse) this.pointed.copy(state.mouse)
     if ((state.shown ?? null) !== this.what) this.begin(state.shown ?? null)
+    if (!this.what && this.isSteered()) away.left = away.up = 0
+    state.viewLeads = state.reads || away.left !== 0 || (state.viewLeads && steers(state) && isApart(state))
     if (!this.what && !away.left && !away.up) return
     this.t += step
     const { turned = 0 } = state
@@ -76,6 +81,14 @@ export class ShownView {
     if (!this.closer) return
     camera.fov = lerp(camera.fov, Math.min(camera.fov, this.fov), ramp(this.closer))
     camera.updateProjectionMatrix()
+  }
+
+  /** A pad, a finger or a free mouse turns the view; not one that lies aside since before the text was over. */
+  private isSteered(): boolean {
+    const { state } = this.engine
+    const { mouse } = state
+    if (!steers(state) || mouse!.equals(this.pointed)) return false
+    return pointerRate(state) !== 0 || Math.abs(mouse!.y) > EDGE_PITCH.edge
   }
 
   private begin(what: ShownThing | null): void {
@@ -149,6 +162,8 @@ export class ShownView {
     return angleDelta(wanted + Math.asin(clamp(reach, -1, 1)), bearing)
   }
 }
+
+const isApart = ({ rig, camYaw }: EngineState) => Math.abs(angleDelta(rig!.yaw, camYaw)) > ARRIVED
 
 /** What is made up for in this step of what is missing. */
 function approach(axis: Sprung, missing: number, stiffness: number, step: number): number {
