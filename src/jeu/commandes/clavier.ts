@@ -4,10 +4,10 @@ import { keyName } from '../../engine/player/keys'
 import { WEAPON_INFO, WEAPON_KEYS } from '../etat/chapitres'
 import { translate } from '../etat/langue'
 import { armeEnMain } from '../interface/hud'
-import { devantUnAmi } from '../recit/cibles'
+import { devantUnAmi, unPasTropLoin } from '../recit/cibles'
 import { shortName } from '../recit/gens-noms'
 import { REPIT } from '../recit/mesures'
-import type { Jeu } from '../types'
+import type { InteractionTarget, Jeu } from '../types'
 
 /** What these do on the target range (calibre, retro look, targets, monsters …) is no part of the game. */
 const TOUCHES_DU_STAND: ReadonlySet<string> = new Set([
@@ -55,7 +55,9 @@ function enJeu(jeu: Jeu, touche: string, repeat: boolean): boolean {
       if (jeu.busy || moves.act || recent(jeu, jeu.ecranT)) return true
       const cible = life.dead ? null : jeu.near()
       // What he is offered he may take at once; without it, a press too many would draw his gun.
-      if (!cible || cible.auto) return recent(jeu, jeu.occupeT) || devantUnAmi(jeu)
+      if (!cible || cible.auto) return recent(jeu, jeu.occupeT) || devantUnAmi(jeu) || unPasTropLoin(jeu)
+      // But nobody leaves for good by a press too many.
+      if (quitteLaCarte(cible) && recent(jeu, jeu.occupeT)) return true
       if (!repeat) jeu.run(cible)
       return true
     }
@@ -67,6 +69,9 @@ function enJeu(jeu: Jeu, touche: string, repeat: boolean): boolean {
       return /^[1-4]$/.test(touche) ? armeAbsente(jeu, Number(touche)) : TOUCHES_DU_STAND.has(touche)
   }
 }
+
+const quitteLaCarte = ({ door, trigger }: InteractionTarget) =>
+  !!door || trigger?.kind === 'changement de carte'
 
 /** The press may still have been meant for what has just ended. */
 const recent = ({ p }: Jeu, fin: number) => p.temps - fin < REPIT

@@ -4,8 +4,8 @@ import { newItem, newMap } from '../../world/map-model'
 import { CollisionGrid } from '../../world/scene/collision'
 import type { MapItem, WorldDoor } from '../../world/types'
 import { newGame } from '../etat/partie'
-import type { Jeu } from '../types'
-import { devantUnAmi, near } from './cibles'
+import type { Jeu, LockRecord } from '../types'
+import { devantUnAmi, near, unPasTropLoin } from './cibles'
 
 interface Etat {
   obstacles?: CollisionGrid
@@ -14,6 +14,8 @@ interface Etat {
   doors?: Partial<WorldDoor>[]
   mode?: string
   gens?: Partial<MapItem>[]
+  locked?: object[]
+  charged?: object
 }
 
 /** He stands at 5, 0.2 and looks along z. */
@@ -26,6 +28,8 @@ function lui(
     doors = [],
     mode = 'holster',
     gens = [],
+    locked = [],
+    charged,
   }: Etat = {},
 ) {
   const jeu = {
@@ -41,7 +45,8 @@ function lui(
     items: items.filter(({ type }) => type === 'item'),
     taken: new Set(),
     triggers: items.filter(({ type }) => type === 'trigger'),
-    locked: [],
+    locked: locked as LockRecord[],
+    charged,
     people: () =>
       gens.map(o => ({ o: { behavior: 'parle', texte: 'Oui ?', ...o }, x: o.x, z: o.y, routine: {} })),
     escorte: { has: () => false },
@@ -115,6 +120,29 @@ test.each<[Partial<MapItem>, string, boolean, boolean]>([
 ])('somebody like %j, gun %s: E talks %s, and else draws no gun %s', (o, mode, parle, retenu) => {
   const jeu = lui([], { mode, gens: [o] })
   expect([!!near(jeu)?.npc, devantUnAmi(jeu)]).toEqual([parle, retenu])
+})
+
+const radio = (y: number) => newItem('trigger', { x: 5, y, kind: 'sauvegarde' })
+const maison = (z: number) => ({ to: null, building: newItem('building'), leaf: [5, z], out: [0, -1] })
+const grille = { keys: ['Key'], d: {}, x: 5, z: 4, n: [0, -1], reach: 2.9 }
+
+test.each<[string, MapItem[], Etat, boolean]>([
+  ['one step from a thing', [cle(5, 2.5)], {}, true],
+  ['two steps from it', [cle(5, 3.2)], {}, false],
+  ['with his side to it', [cle(7, 0.7)], {}, false],
+  ['with his back to it', [cle(5, -2)], {}, false],
+  ['one step from a radio', [radio(3)], {}, true],
+  ['one step from a gate', [], { locked: [grille] }, true],
+  ['one step from an open gate', [], { locked: [{ ...grille, open: true }] }, false],
+  ['one step from somebody', [], { gens: [{ x: 5, y: 2.5 }] }, true],
+  ['before a house that nobody enters', [], { doors: [maison(1.5) as Partial<WorldDoor>] }, true],
+  ['too near to the charge', [], { charged: { x: 5, z: 5 }, porte: ['Detonator'] }, true],
+  ['in the open', [], {}, false],
+])('%s, his gun drawn: E leaves it so, or puts it away', (_, items, etat, garde) => {
+  const jeu = lui(items, { ...etat, mode: 'ready' })
+  expect([near(jeu), unPasTropLoin(jeu)]).toEqual([null, garde])
+  jeu.P.state.mode = 'holster'
+  expect(unPasTropLoin(jeu), 'it still draws it').toBe(false)
 })
 
 test('at the jeep he reads why he can’t leave yet: beside the radio, and alone where only the way out is', () => {

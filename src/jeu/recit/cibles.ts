@@ -11,13 +11,24 @@ import { shortName } from './gens-noms'
 import { INTERACTION_RADII } from './mesures'
 import { nomDe } from './objets'
 import { cibleDePorte, franchir } from './portes'
-import { aEuLieu, battantPres, capVers, devantDada, distanceADada, fait, inTriggerBox } from './presence'
+import {
+  aEuLieu,
+  battantPres,
+  capVers,
+  devantDada,
+  distanceADada,
+  fait,
+  inTriggerBox,
+  sonEtage,
+} from './presence'
 import { cibleDeSerrure, deverrouiller, utiliser } from './serrures'
 
 const DETONATEUR = 'Detonator'
 const CONTENANTS = /boîte|coffre|camion|caisse|malle|tiroir|armoire|jeep|gants|coffret|plateau|cercueil/i
 /** Radians within which everything counts as straight ahead. */
 const DROIT_DEVANT = 0.3
+/** Metres. */
+const UN_PAS = 1
 /** Radians within which he faces a companion who has nothing new to say. */
 const EN_FACE = 0.6
 
@@ -47,6 +58,26 @@ export function devantUnAmi(jeu: Jeu): boolean {
   if (jeu.P.state.mode !== 'holster') return false
   const suiveur = (p: MapNpc) => seTait(jeu, p) || jeu.escorte.has(p)
   return !!personneProche(jeu, p => !suiveur(p) || enFace(jeu, p), INTERACTION_RADII.ami)
+}
+
+/** With the gun drawn: E doesn't put it away one step beyond his reach, nor before a house that nobody enters. */
+export function unPasTropLoin(jeu: Jeu): boolean {
+  const { p, P, W, charged, triggers, locked } = jeu
+  if (P.state.mode === 'holster') return false
+  // He is still too near to fire it.
+  if (charged && hasItem(p, DETONATEUR)) return true
+  const face = (x: number, z: number) => ecart(jeu, x, z) < EN_FACE
+  const versPorte = (x: number, z: number, portee = INTERACTION_RADII.door) =>
+    face(x, z) && distanceADada(jeu, x, z) < portee + UN_PAS && devantDada(jeu, x, z)
+  const item = objetProche(jeu, UN_PAS)
+  const npc = aQuiParler(jeu, qui => !seTait(jeu, qui), UN_PAS)
+  return (
+    (!!item && face(item.x, item.y)) ||
+    (!!npc && face(npc.x, npc.z)) ||
+    triggers.some(o => attendE(jeu, o) && aPortee(jeu, o, UN_PAS) && face(o.x, o.y)) ||
+    locked.some(({ open, d, x, z, reach }) => !open && sonEtage(jeu, d) && versPorte(x, z, reach)) ||
+    W.doors.some(door => sonEtage(jeu, door) && versPorte(...battantPres(jeu, door)))
+  )
 }
 
 /** One action at a time. */
@@ -126,9 +157,15 @@ function declencheurPasse(jeu: Jeu): InteractionTarget | null {
   return trigger && !aEuLieu(jeu, trigger) && jeu.here(trigger) ? jeu.passe! : null
 }
 
-function aPortee(jeu: Jeu, trigger: MapItem): boolean {
+/** Dada may use it, or reads why not. */
+const attendE = (jeu: Jeu, trigger: MapItem) =>
+  attendSonTour(trigger) ||
+  (!!trigger.requis && trigger.kind !== 'barrage' && !aEuLieu(jeu, trigger) && hasItem(jeu.p, trigger.requis))
+
+/** `plus`: metres beyond his reach. */
+function aPortee(jeu: Jeu, trigger: MapItem, plus = 0): boolean {
   const { x, z } = jeu.P.dada.root.position
-  const marge = trigger.requis || trigger.kind === 'sauvegarde' ? INTERACTION_RADII.bord : 0
+  const marge = plus + (trigger.requis || trigger.kind === 'sauvegarde' ? INTERACTION_RADII.bord : 0)
   if (!inTriggerBox(trigger, x, z, marge) || !jeu.here(trigger)) return false
   // He stands beside it: a radio, or what waits for an item.
   return inTriggerBox(trigger, x, z) || devantDada(jeu, trigger.x, trigger.y)
@@ -174,12 +211,12 @@ export function inBox({ contenant, description = '' }: StoryItem): boolean {
 }
 
 /** Of several that lie together, the one that he faces. */
-function objetProche(jeu: Jeu): StoryItem | null {
+function objetProche(jeu: Jeu, plus = 0): StoryItem | null {
   const dehors = jeu.map.kind !== 'interieur'
   let choisi: StoryItem | null = null
   let mieux = Infinity
   for (const item of jeu.items) {
-    const d = distanceADada(jeu, item.x, item.y)
+    const d = distanceADada(jeu, item.x, item.y) - plus
     if (d >= INTERACTION_RADII.contenant || jeu.taken.has(item.id) || !jeu.here(item)) continue
     if (d >= INTERACTION_RADII.item && !(dehors && inBox(item))) continue
     const score = devant(jeu, item.x, item.y)
@@ -218,9 +255,9 @@ function compagnonEnFace(jeu: Jeu): InteractionTarget | null {
 }
 
 /** Nobody while he aims: the prompt would cover the gun. */
-function aQuiParler(jeu: Jeu, convient: (p: MapNpc) => boolean): MapNpc | null {
+function aQuiParler(jeu: Jeu, convient: (p: MapNpc) => boolean, plus = 0): MapNpc | null {
   if (jeu.P.state.mode === 'aim') return null
-  return personneProche(jeu, p => !jeu.escorte.has(p) && convient(p), INTERACTION_RADII.npc)
+  return personneProche(jeu, p => !jeu.escorte.has(p) && convient(p), INTERACTION_RADII.npc + plus)
 }
 
 /** Somebody before him who has words for him. */
