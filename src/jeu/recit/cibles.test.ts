@@ -12,6 +12,7 @@ interface Etat {
   held?: boolean
   porte?: string[]
   doors?: Partial<WorldDoor>[]
+  battants?: object[]
   mode?: string
   gens?: Partial<MapItem>[]
   locked?: object[]
@@ -26,6 +27,7 @@ function lui(
     held = false,
     porte = [''],
     doors = [],
+    battants,
     mode = 'holster',
     gens = [],
     locked = [],
@@ -35,7 +37,7 @@ function lui(
   const jeu = {
     p: { ...newGame(), objets: porte.map(nom => ({ nom, sorte: '', texte: '' })) },
     map: newMap('interieur'),
-    W: { obstacles, doors },
+    W: { obstacles, doors, battants },
     P: {
       dada: { root: { position: new Vector3(5, 0, 0.2), rotation: { y: 0 } } },
       state: { camYaw: 0, mode },
@@ -135,6 +137,8 @@ test.each<[string, MapItem[], Etat, boolean]>([
   ['one step from a gate', [], { locked: [grille] }, true],
   ['one step from an open gate', [], { locked: [{ ...grille, open: true }] }, false],
   ['one step from somebody', [], { gens: [{ x: 5, y: 2.5 }] }, true],
+  ['before a door that opens by itself', [], { battants: [{ o: {}, x: 5, z: 2 }] }, true],
+  ['two steps from it', [], { battants: [{ o: {}, x: 5, z: 2.7 }] }, false],
   ['before a house that nobody enters', [], { doors: [maison(1.5) as Partial<WorldDoor>] }, true],
   ['too near to the charge', [], { charged: { x: 5, z: 5 }, porte: ['Detonator'] }, true],
   ['in the open', [], {}, false],

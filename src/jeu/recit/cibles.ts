@@ -60,7 +60,7 @@ export function devantUnAmi(jeu: Jeu): boolean {
   return !!personneProche(jeu, p => !suiveur(p) || enFace(jeu, p), INTERACTION_RADII.ami)
 }
 
-/** With the gun drawn: E doesn't put it away one step beyond his reach, nor before a house that nobody enters. */
+/** With the gun drawn: E doesn't put it away one step beyond his reach, nor before a door that opens by itself, or never. */
 export function unPasTropLoin(jeu: Jeu): boolean {
   const { p, P, W, charged, triggers, locked } = jeu
   if (P.state.mode === 'holster') return false
@@ -76,7 +76,8 @@ export function unPasTropLoin(jeu: Jeu): boolean {
     (!!npc && face(npc.x, npc.z)) ||
     triggers.some(o => attendE(jeu, o) && aPortee(jeu, o, UN_PAS) && face(o.x, o.y)) ||
     locked.some(({ open, d, x, z, reach }) => !open && sonEtage(jeu, d) && versPorte(x, z, reach)) ||
-    W.doors.some(door => sonEtage(jeu, door) && versPorte(...battantPres(jeu, door)))
+    W.doors.some(door => sonEtage(jeu, door) && versPorte(...battantPres(jeu, door))) ||
+    !!W.battants?.some(({ o, x, z }) => sonEtage(jeu, o) && versPorte(x, z, INTERACTION_RADII.door - UN_PAS))
   )
 }
 
