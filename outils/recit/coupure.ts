@@ -1,6 +1,6 @@
 // The story as the session really tells it, on paper: one action is done with the game's own code until its text has
 // opened, and the page is closed there, or the text is read to its end. Answers the record that storage then holds.
-import { Quaternion, Vector3 } from 'three'
+import { PerspectiveCamera, Quaternion, Vector3 } from 'three'
 import { loadCurrentGame, newGame, saveCurrentGame } from '../../src/jeu/etat/partie'
 import { Escort } from '../../src/jeu/recit/escorte'
 import { people, scatter } from '../../src/jeu/recit/gens'
@@ -62,9 +62,19 @@ export function arriver(map: MapDocument, etat: Etat): GameState {
 function sessionSurPapier(map: MapDocument, etat: Etat, texte: () => Promise<void>): Jeu {
   const list = deType(map, 'npc')
     .filter(o => estPresent(o, map, etat) && !etat.faits.has(`${map.id}:parti:${o.id}`))
-    .map(o => ({ o, x: o.x, z: o.y, c: { root: {} }, routine: { kind: 'still', pose: 'debout' } }) as MapNpc)
+    .map(
+      o =>
+        ({
+          o,
+          x: o.x,
+          z: o.y,
+          c: { root: { position: new Vector3(o.x, 0, o.y) } },
+          routine: { kind: 'still', pose: 'debout' },
+        }) as MapNpc,
+    )
   const gens = { ready: true, list, talk: rien, quiet: rien, free: rien, leaveGroups: rien }
   const dada = { root: { position: new Vector3() }, bones: { head: { quaternion: new Quaternion() } } }
+  const vp = { camera: new PerspectiveCamera(), scene: {} }
   const jeu = {
     p: { ...partieDe(etat), carte: map.id },
     map,
@@ -74,7 +84,16 @@ function sessionSurPapier(map: MapDocument, etat: Etat, texte: () => Promise<voi
     markers: new Map(),
     ui: { texte },
     son: { soin: rien },
-    P: { dada, life: { safe: 0 }, state: { people: gens }, civ: { list: [] }, world: {}, note: rien },
+    P: {
+      dada,
+      life: { safe: 0 },
+      state: { people: gens },
+      civ: { list: [] },
+      world: { W: {}, voit: () => false },
+      vp,
+      note: rien,
+    },
+    battants: { montrer: rien, lacher: rien },
     apresOk: (o: MapItem) => apresOk(jeu, o),
     siOk: (o: MapItem) => siOk(jeu, o),
     chapitreOk: (o: MapItem) => chapitreOk(jeu, o),

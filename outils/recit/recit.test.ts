@@ -76,6 +76,8 @@ describe('on a small map', () => {
     [['trigger', { x: 4, y: 4, fin: 3 }], 'il lui faut ce chapitre'],
     [['trigger', { x: 4, y: 4, variante: 'Hat' }], '« Hat » : 0 sens'],
     [['trigger', { x: 4, y: 4, montre: '12.5' }], "n'est pas un point"],
+    [['trigger', { x: 4, y: 4, montre: '12,9|Jo' }], "ni quelqu'un"],
+    [['trigger', { x: 4, y: 4, montre: '12,9,fermée' }], 'aucune porte'],
     [['trigger', { x: 4, y: 4, montre: '12,90' }], 'trop loin'],
     [['trigger', { x: 4, y: 4, montre: '6,4||12,90' }], 'trop loin'],
     [['trigger', { x: 4, y: 4, variante: 'Key', name: 'Key' }], '« Key » : 2 sens'],

@@ -11,8 +11,8 @@ const JAMAIS = '—'
 const COMPTES = ['Deputy Jo Pierce', 'Kevin Dawson']
 const DORMEURS = ['surgit', 'embuscade', 'dort']
 const MONSTRES_VIVANTS = 8
-/** "x,y", "x,y,height" or "x,y,height,width", and the metres from a trigger within which something can be shown. */
-const MONTRE = /^-?[\d.]+,-?[\d.]+(,-?[\d.]+){0,2}$/
+/** "x,y", "x,y,height" or "x,y,height,width", for a door with how it stands; and the metres from a trigger within which something can be shown. */
+const MONTRE = /^-?[\d.]+,-?[\d.]+(,-?[\d.]+){0,2}(,fermée|,ouverte)?$/
 const EN_VUE = 80
 const DU_RECIT = ['item', 'npc', 'monster', 'trigger']
 /** Kinds that Dada counts or wears: no name of theirs is among what he carries. */
@@ -139,9 +139,12 @@ function* declencheurs(item: MapItem, { map, cartes, objets }: Lecture): Iterabl
   if (kind === 'compte à rebours' && !requis) yield 'un compte à rebours sans objet requis ne part jamais'
   if (kind === 'sauvegarde' && !name) yield 'une radio donne son nom à la sauvegarde'
   for (const point of montre?.split('|').filter(Boolean) ?? []) {
+    if (nommes(map, 'npc', point).length > 0) continue
     const [x, y] = point.split(',').map(Number)
-    if (!MONTRE.test(point)) yield `montre « ${point} », qui n'est pas un point`
+    if (!MONTRE.test(point)) yield `montre « ${point} », qui n'est pas un point, ni quelqu'un`
     else if (Math.hypot(x - item.x, y - item.y) > EN_VUE) yield 'montre ce qui est trop loin'
+    else if (point.endsWith('e') && !map.items.some(porte => estBattant(map, porte, x, y)))
+      yield `montre « ${point} », où aucune porte ne bat`
   }
   if (typeof variante !== 'string') return
   const sens = [
@@ -151,6 +154,16 @@ function* declencheurs(item: MapItem, { map, cartes, objets }: Lecture): Iterabl
     objets.has(variante.toLowerCase()),
   ].filter(Boolean).length
   if (sens !== 1) yield `variante « ${variante} » : ${sens} sens`
+}
+
+/** A door at that place which the story can shut and open. */
+function estBattant(map: MapDocument, porte: MapItem, x: number, y: number): boolean {
+  return (
+    porte.type === 'door' &&
+    !porte.to &&
+    !estSerrure(map, porte) &&
+    Math.hypot(porte.x - x, porte.y - y) < 0.5
+  )
 }
 
 function* gens({ type, name = '', soin, compte, fuite, requis, emmene, avec }: MapItem): Iterable<string> {

@@ -627,10 +627,14 @@ export interface OcclusionUniforms {
   bodies: Vector3
 }
 
-/** `high`: metres above the ground or the floor, when it doesn't stand there. `size`: metres across, if it matters. */
+/**
+ * `high`: metres above the ground or the floor, when it doesn't stand there. `size`: metres across, if it matters. `cast`:
+ * who has a part in what happens there, and is seen even before it.
+ */
 export interface ShownThing extends PositionXZ {
   high?: number
   size?: number
+  cast?: readonly Character[]
 }
 
 /** The one record that every part of the engine reads and writes. */

@@ -306,6 +306,9 @@ export interface Fugitive {
 
 export interface SwingDoors {
   update(step: number): void
+  /** A page of a text shows one shut, or open: so it stays until `lacher`. */
+  montrer(page: string): void
+  lacher(): void
 }
 
 // ------------------------------------------------------------------------------------------ the encounters
@@ -687,8 +690,16 @@ export interface Jeu {
   // people
   people(): MapNpc[]
   who(name: string, max?: number): MapNpc | 'dada' | null
-  /** Takes the French text. */
-  dire(text: string, options?: { qui?: string | null; avec?: MapNpc | null; montre?: string }): Promise<void>
+  /** Takes the French text. `surPage` is called as each page shows. */
+  dire(
+    text: string,
+    options?: {
+      qui?: string | null
+      avec?: MapNpc | null
+      montre?: string
+      surPage?: (page: number) => void
+    },
+  ): Promise<void>
   parler(person: MapNpc): Promise<void>
   aDire(person: MapNpc): boolean
   scatter(fugitives: Fugitive[]): void

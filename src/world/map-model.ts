@@ -603,14 +603,15 @@ export const ITEM_TYPES: Readonly<Record<string, ItemTypeInfo>> = {
       {
         key: 'montre',
         label:
-          'Ce dont parle le texte (« x,y », « x,y,hauteur » ou « x,y,hauteur,largeur », en m ; | : page suivante) : la vue s’y tourne',
+          'Ce dont parle le texte (« x,y », « x,y,hauteur » ou « x,y,hauteur,largeur », en m, suivi de « ,fermée » ou « ,ouverte » pour une porte, ou le nom de qui parle ; | : page suivante) : la vue s’y tourne',
         type: 'text',
       },
       { key: 'redit', label: 'Barrage : texte les fois suivantes', type: 'textarea' },
       { key: 'requis', label: "Objet requis (« Utiliser : … » ; barrage : qui l'a passe)", type: 'text' },
       {
         key: 'fuite',
-        label: "Après le texte, ces PNJ s'enfuient et disparaissent (« Jo:156,178; Vozi:52,27>45,34 »)",
+        label:
+          "Après le texte, ces PNJ s'enfuient et disparaissent (« Jo:156,178; Vozi:52,27>45,34 » ; « ||Jo:… » : dès la page 3)",
         type: 'text',
       },
       { key: 'apres', label: 'Seulement après la mort du groupe de monstres (nom)', type: 'text' },

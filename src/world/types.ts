@@ -137,7 +137,10 @@ export interface MapItem {
   apres?: string
   requis?: string
   texte?: string
-  /** What its text speaks of, page by page, as "x,y" or "x,y,height": the view turns there. */
+  /**
+   * What its text speaks of, page by page, as "x,y" or "x,y,height": the view turns there. A door may be said to stand
+   * "fermée" or "ouverte"; a page may also name who speaks.
+   */
   montre?: string
   redit?: string
   avec?: string

@@ -1,4 +1,5 @@
 // The ground floor's east wing: the rooms that the Ashfords showed to guests. Jo walks in with him.
+import { JO, pages } from '../distribution'
 import type { Piece } from '../interieur'
 import * as N from './noms'
 import { CH4, groupe, montrer } from './noms'
@@ -154,8 +155,9 @@ function bibliotheque(p: Piece): void {
     [3.15, 'bibliothèque:0'],
     [5.1, 'bibliothèque:1'],
     [7.05, 'bibliothèque:0'],
+    // none beside the door, which must be seen to shut and to open
+    [9, 'bibliothèque:0'],
   )
-  p.paroi('O', [9, 'bibliothèque:0'], [10.95, 'bibliothèque:1'])
   p.paroi('N', [1.9, 'bibliothèque:0'], [3.85, 'bibliothèque:0'])
   p.paroi('S', [3.6, 'cheminée:1'], [6, 'bibliothèque:2'])
   p.paroi('E', [11.1, 'bibliothèque:0'])
@@ -163,7 +165,7 @@ function bibliotheque(p: Piece): void {
     ['globe', 5.7, 13.2],
     ['fauteuil', 4.7, 14.1, 215],
     ['tapis:1', 3.3, 12.6, 90],
-    ['candélabre', 4.7, 8.3],
+    ['candélabre', 4.7, 6.3],
   )
   p.pose('light', 2.8, 4.2, N.LUEUR)
   // left of who comes in by the door, or his own back hides what lies on it
@@ -178,16 +180,17 @@ function bibliotheque(p: Piece): void {
       ),
       -0.5,
     )
+  const porte = montrer(p, 0, 13.5, 1.1)
   p.dire(
     N.JO_ENLEVEE,
     {
       ...CH4,
-      montre: montrer(p, 2, 10.2, 0.9),
+      montre: pages(`${porte},fermée`, JO.name, porte, `${porte},ouverte`, JO.name),
       id: 'tri-yhkr4xq',
       kind: 'cinématique',
-      boite: [0, 9, 7, 11.3],
+      boite: [0, 7.6, 7, 10.1],
       donne: `${N.BICHE}; ${N.CLE_DE_L_OBSERVATOIRE}`,
-      fuite: 'Jo:44,19.5>41.5,19.5>38,20.4>38,23.3>35,23.3',
+      fuite: '||||Jo:45.6,20.8>44,19.5>41.5,19.5>38,20.4>38,23.3>35,23.3',
     },
     'Dada : J’ai poussé le verrou derrière nous. Cinq minutes de paix.',
     'Jo : Regarde, sous la lampe : la biche, et une clé avec une lune. Posées là comme pour nous. Tiens.',

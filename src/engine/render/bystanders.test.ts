@@ -13,6 +13,8 @@ interface More {
   head?: number
   /** A text speaks of what is there. */
   shown?: { x: number; z: number; high?: number }
+  /** He has a part in what is shown. */
+  plays?: boolean
   /** The camera is in a wall: of what lies farther back than this, nothing is drawn. */
   wall?: number
 }
@@ -20,7 +22,7 @@ interface More {
 /** The camera hangs 3 m behind Dada, who stands at the origin, and both look along +z. */
 function scene(
   [x, y, z]: [number, number, number],
-  { behavior, talks, fpK = 0, head = 1.6, shown, wall }: More = {},
+  { behavior, talks, fpK = 0, head = 1.6, shown, plays, wall }: More = {},
 ) {
   const bones = { hips: new Group(), head: new Group() }
   bones.head.position.y = head
@@ -36,7 +38,7 @@ function scene(
   const state = {
     dada: { root: new Group() },
     fpK,
-    shown,
+    shown: shown && { ...shown, cast: plays ? [c] : [] },
     talk: talks === 'he' ? c : talks ? another : null,
     people: { list: [npc] },
   }
@@ -77,6 +79,8 @@ it.each<[string, boolean, Parameters<typeof scene>]>([
   ['in the wall behind him', true, [[0.9, 0, -1.6], { wall: -1 }]],
   ['where a dead man lies by that wall', false, [[0.9, 0, -1.6], { wall: -1, head: 0.2 }]],
   ['before what a text speaks of', true, [[-1.3, 0, 1], { shown: AHEAD }]],
+  ['before it, with a part in it', false, [[-1.3, 0, 1], { shown: AHEAD, plays: true }]],
+  ['between the two, with a part in it', true, [[-0.2, 0, -1.4], { shown: AHEAD, plays: true }]],
   ['under what a text speaks of', false, [[-1.3, 0, 1], { shown: { ...AHEAD, high: 3 } }]],
   ['where a text speaks of him', false, [[-0.2, 0, -1.4], { shown: { x: -0.2, z: -1.4 } }]],
 ])('who stands %s leaves the picture: %s', (_where, leaves, [place, more]) => {

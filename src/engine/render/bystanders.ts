@@ -96,7 +96,8 @@ export class Bystanders implements Api {
     if (this.lies || c === talk || (shown && Math.hypot(x - shown.x, z - shown.z) < SIZE.beside)) return false
     if (this.isInWall() || this.covers(_at.setFromMatrixPosition(dada!.root.matrixWorld))) return true
     if (talk && this.covers(_at.setFromMatrixPosition(talk.root.matrixWorld))) return true
-    return !!shown && this.covers(_at.set(shown.x, ground(shown.x, shown.z), shown.z), shown.high)
+    if (!shown || shown.cast?.includes(c)) return false
+    return this.covers(_at.set(shown.x, ground(shown.x, shown.z), shown.z), shown.high)
   }
 
   private isAtLens(near: number): boolean {

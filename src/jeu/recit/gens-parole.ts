@@ -4,7 +4,7 @@ import { rotateBoneByEuler } from '../../creatures/bones'
 import { stillPose } from '../../creatures/people'
 import type { PositionXZ } from '../../creatures/types'
 import { angleDelta, ramp, saturate } from '../../shared/maths'
-import { placeOf, shownPlaces } from '../../world/geo'
+import { placeOf } from '../../world/geo'
 import { translate } from '../etat/langue'
 import { hasItem, saveCurrentGame } from '../etat/partie'
 import { pagesDe, replique } from '../interface/pages'
@@ -19,6 +19,8 @@ const HOCHEMENT = 0.25
 const REPRISE = 2
 /** Radians to both sides of the view within which somebody stands before Dada anyway. */
 const EN_VUE = 1
+/** Seconds in which who runs off as he speaks still faces Dada. */
+const ADIEU = 1
 
 /** What is remembered of a person: his first text was said; he was healed; his second text was said; his gift made. */
 type Souvenir = '' | ':soigné' | ':avec' | ':donné'
@@ -85,26 +87,42 @@ export function avantLeTexte(jeu: Jeu, deed: () => void): () => void {
 export async function dire(
   jeu: Jeu,
   text: string,
-  { qui = null, avec = null, montre = '' }: Parameters<Jeu['dire']>[1] = {},
+  { qui = null, avec = null, montre = '', surPage }: Parameters<Jeu['dire']>[1] = {},
 ): Promise<void> {
   const { life, state } = jeu.P
   const { people: gens } = state
   const { root, bones } = jeu.P.dada
   const presents = new Set(avec ? [avec] : [])
   const head = { avant: bones.head.quaternion.clone(), t: 0, parle: false, w: 0 }
-  const lieux = shownPlaces(montre)
+  const pages = montre.split('|')
+  // Whom a page names stays in the picture before the door that another shows.
+  const nommes = pages.map(page => jeu.who(page)).filter(p => p !== null && p !== 'dada')
+  const cast = nommes.map(({ c }) => c)
+  const lieux = pages.map(page => {
+    const lieu = placeOf(page)
+    return lieu && { ...lieu, cast }
+  })
   let vu = lieux[0]
   const onPage = (nom: string, page: number) => {
+    surPage?.(page)
     // Not once a hand has turned the view away.
     if (state.shown === vu) state.shown = vu = lieux[page] ?? vu
     const orateur = jeu.who(nom ?? '')
     head.parle = orateur === 'dada'
     if (orateur && orateur !== 'dada') {
       presents.add(orateur)
-      // Whoever speaks up on the way speaks of what lies ahead: from behind, he doesn't draw the view away from it.
-      state.talk = avec || (!montre && enVue(jeu, orateur)) ? orateur.c : null
+      // Whoever speaks up on the way speaks of what lies ahead: from behind, he doesn't draw the view away from it, unless
+      // the page names him.
+      const nomme = state.shown === vu && orateur === jeu.who(pages[page] ?? '')
+      state.talk = avec || nomme || (!montre && enVue(jeu, orateur)) ? orateur.c : null
+    } else if (montre) state.talk = null
+    for (const p of presents) {
+      const fuite = p.routine.kind === 'flee' ? p.routine : null
+      // He is on his way already.
+      if (fuite?.t) continue
+      gens?.talk(p, null, root.position, p === orateur)
+      if (fuite && p.talk) p.talk.until = p.talk.t + ADIEU
     }
-    for (const p of presents) gens?.talk(p, null, root.position, p === orateur)
   }
   if (avec) gens?.talk(avec, null, root.position, false)
   state.talk = avec?.c

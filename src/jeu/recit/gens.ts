@@ -1,10 +1,12 @@
 // The map's people as the story sees them: who is there on this visit, who follows Dada, who runs off, who hails him.
 import { Vector3 } from 'three'
 import { isLazy } from '../../creatures/civilians'
-import { groundDistance } from '../../creatures/monsters/senses'
+import { bearing, groundDistance } from '../../creatures/monsters/senses'
 import { stillPose } from '../../creatures/people'
+import type { PositionXZ } from '../../creatures/types'
 import { translate } from '../etat/langue'
 import { saveCurrentGame } from '../etat/partie'
+import { champ, vu } from '../rencontres/apparitions-vue'
 import type { Fugitive, Jeu, MapNpc } from '../types'
 import { shortName } from './gens-noms'
 import { INTERACTION_RADII } from './mesures'
@@ -12,6 +14,8 @@ import { INTERACTION_RADII } from './mesures'
 /** Companions come along once Dada is so many metres from where they stood. */
 const DEPART = 7
 const ATTENTE_MS = 300
+/** Metres a second of who comes late to a text. */
+const PRESSE = 2
 /** Seconds between two looks whether Dada is to be seen: rays through a whole house are dear. */
 const GUET = 0.3
 const PERSONNE: readonly MapNpc[] = []
@@ -94,7 +98,8 @@ export function greet(jeu: Jeu): void {
   jeu.salues ??= new Set()
   for (const p of tous(jeu)) {
     if (jeu.salues.has(p) || groundDistance(p, position) > INTERACTION_RADII.greet) continue
-    if (!abordable(jeu, p) || stillPose(p) === 'attaché' || !jeu.aDire(p)) continue
+    if (!abordable(jeu, p) || stillPose(p) === 'attaché' || p.routine.kind === 'flee') continue
+    if (!jeu.aDire(p)) continue
     if (jeu.p.temps < (p.vuT ?? 0)) continue
     p.vuT = jeu.p.temps + GUET
     if (!voitDada(jeu, p)) continue
@@ -108,6 +113,14 @@ export function greet(jeu: Jeu): void {
 function voitDada({ P }: Jeu, { c }: MapNpc): boolean {
   _yeux.setFromMatrixPosition(c.bones.head.matrixWorld)
   return P.world.voit(_yeux, _lui.setFromMatrixPosition(P.dada.bones.head.matrixWorld))
+}
+
+/** He has a part in the text that begins, and may have been left behind: he is there, but nobody sees him appear. */
+export function rejoindre(jeu: Jeu, p: MapNpc, { x, z }: PositionXZ): void {
+  p.speed = PRESSE
+  champ(jeu)
+  if (vu(jeu, p.c.root.position) || vu(jeu, _lui.set(x, p.c.root.position.y, z))) return
+  Object.assign(p, { x, z, nav: {}, yaw: bearing({ x, z }, jeu.P.dada.root.position) })
 }
 
 /** They run off along their routes, and are never seen on this map again. */

@@ -146,6 +146,35 @@ test('each page shows what it speaks of, until a hand turns the view away', asyn
   expect(jeu.P.life.safe, 'while the view comes back').toBeGreaterThan(1)
 })
 
+test('a page may show somebody, and who runs off as he speaks says so to Dada first', async () => {
+  const { jeu, gens, vivre, dada } = await essaiGens([essaiItem('kevin', 50, 53, { name: 'Kevin Dawson' })])
+  const [kevin] = gens.list
+  const vus: unknown[] = []
+  const loin = () => Math.round(kevin.z - dada.z)
+  jeu.ui.texte = async (_texte, { onPage } = {}) => {
+    for (const [page, nom] of ['Dada', 'Kevin', 'Dada', 'Kevin', 'Dada'].entries()) {
+      onPage!(nom, page)
+      vus.push([jeu.P.state.talk === kevin.c, loin()])
+      vivre(0.8)
+      vus.push(loin())
+      vivre(1.2)
+    }
+  }
+  const surPage = (page: number) => page === 3 && jeu.scatter([{ p: kevin, route: [{ x: 50, z: 90 }] }])
+  await jeu.dire('…', { montre: '1,2|Kevin|1,2', surPage: page => void surPage(page) })
+  expect(vus.slice(0, 8)).toEqual([[false, 3], 3, [true, 3], 3, [false, 3], 3, [false, 3], 3])
+  expect(vus.at(-1), 'nobody stops him any more').toBeGreaterThan(6)
+
+  const { state } = jeu.P
+  jeu.ui.texte = async (_texte, { onPage } = {}) => {
+    onPage!('Dada', 0)
+    state.shown = null
+    onPage!('Kevin', 1)
+    expect(state.talk, 'once a hand has turned the view away').toBeNull()
+  }
+  await jeu.dire('…', { montre: '1,2|Kevin' })
+})
+
 test('somebody comes when his moment does, with his mark and one greeting, and cannot be shot', async () => {
   const { jeu, p, journal, ecouter, vivre } = await devant({ si: 'signal', texte: 'bonjour', salut: 'Hé !' })
   const image = () => {

@@ -3,7 +3,7 @@
 import type { MapItem } from '../../world/types'
 import { hasItem, saveCurrentGame } from '../etat/partie'
 import type { Fugitive, Jeu } from '../types'
-import { noterDeparts } from './gens'
+import { noterDeparts, rejoindre } from './gens'
 import { avantLeTexte, routeDe } from './gens-parole'
 import { aEuLieu, chapitreOk, fait } from './presence'
 
@@ -46,10 +46,12 @@ async function barrer(jeu: Jeu, trigger: MapItem): Promise<void> {
 }
 
 async function raconter(jeu: Jeu, trigger: MapItem): Promise<void> {
-  const { id, kind, donne, fuite, fin, to } = trigger
+  const { id, kind, donne, fuite = '', fin, to } = trigger
   const { faits } = jeu.p
   const texte = texteDeclencheur(jeu, trigger)
-  const fugitives = fuite ? fuyards(jeu, fuite) : []
+  // "||Jo:12,30>12,40": with the third page, and she comes in at the first point. Without bars, after the text.
+  const avant = fuite.split('|')
+  const fugitives = fuyards(jeu, avant.pop()!)
   const montrer = avantLeTexte(jeu, () => {
     // One that leaves the map is remembered with the departure: until then it must be able to fire again.
     if (!fin && !to) faits[fait(jeu, id)] = true
@@ -58,11 +60,17 @@ async function raconter(jeu: Jeu, trigger: MapItem): Promise<void> {
     if (kind === 'compte à rebours' && !jeu.rebours.on) jeu.rebours.start(trigger)
     saveCurrentGame(jeu.p)
   })
+  const fuir = () => {
+    if (fugitives.length) jeu.scatter(fugitives.splice(0))
+  }
+  if (texte && avant.length) for (const { p, route } of fugitives) rejoindre(jeu, p, route.shift()!)
   try {
-    await dit(jeu, trigger, texte)
+    await dit(jeu, trigger, texte, page => {
+      if (page && page === avant.length) fuir()
+    })
   } finally {
     montrer()
-    if (fugitives.length) jeu.scatter(fugitives)
+    fuir()
   }
   if (!fin && !to) return
   faits[fait(jeu, id)] = true
@@ -70,9 +78,26 @@ async function raconter(jeu: Jeu, trigger: MapItem): Promise<void> {
   if (jeu.pret) delete faits[fait(jeu, id)]
 }
 
-/** And shows what it speaks of. */
-async function dit(jeu: Jeu, { montre }: MapItem, texte?: string): Promise<void> {
-  if (texte) await jeu.dire(texte, { montre })
+/** And shows what it speaks of: the view turns there, and a door stands as the page tells it. */
+async function dit(
+  jeu: Jeu,
+  { montre = '' }: MapItem,
+  texte?: string,
+  surPage?: (page: number) => void,
+): Promise<void> {
+  if (!texte) return
+  const pages = montre.split('|')
+  try {
+    await jeu.dire(texte, {
+      montre,
+      surPage: page => {
+        jeu.battants.montrer(pages[page] ?? '')
+        surPage?.(page)
+      },
+    })
+  } finally {
+    jeu.battants.lacher()
+  }
 }
 
 async function partir(jeu: Jeu, { fin }: MapItem, vers?: string | null): Promise<void> {
@@ -96,8 +121,8 @@ function estArrive(jeu: Jeu, nom: string): boolean {
 function fuyards(jeu: Jeu, fuite: string): Fugitive[] {
   return fuite.split(';').flatMap(entree => {
     const [nom, chemin = ''] = entree.split(':')
-    const p = jeu.who(nom, Infinity)
     const route = routeDe(chemin)
-    return p && p !== 'dada' && route.length ? [{ p, route }] : []
+    const p = route.length ? jeu.who(nom, Infinity) : null
+    return p && p !== 'dada' ? [{ p, route }] : []
   })
 }
