@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { gameAtChapter } from '../../../src/jeu/etat/partie'
+import { SPAWN } from '../../../src/jeu/rencontres/apparitions-vue'
 import { ACCESSORY_MODELS } from '../../../src/props/accessoires'
 import { BRIC_MODELS } from '../../../src/props/bric'
 import { polylineDistance, toBuildingLocal } from '../../../src/world/geo'
@@ -104,6 +105,12 @@ describe('chapter 3', () => {
       'Star Seal',
       'Grille du domaine',
     ])
+  })
+
+  test('has the porters by the road before he turns into it, and not out of thin air before him', () => {
+    const porteurs = jour.items.find(({ name }) => name === 'The Porters')!
+    const [x, y] = jour.items.find(({ name }) => name === 'Church Lane')!.pts![0]
+    expect(Math.hypot(porteurs.x - x, porteurs.y - y)).toBeLessThan(SPAWN.max)
   })
 
   test('gives what the next chapter starts with', () => {

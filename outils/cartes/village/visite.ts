@@ -369,10 +369,25 @@ function masques(lieu: Chantier): void {
     arme: 'mixte',
     perso: 'KZV-BAP04D',
   })
-  guet('The Porters', AXE + 2, 90, [AXE, 140], { count: 2, arme: 'mixte', perso: 'KZV-BAP02W' })
-  // One on either way north, and neither can be outwalked.
+  // By the Lowells' hedge, where they are put while he comes along Church Lane, and then show from the green on. Nearer
+  // to the estate gate nobody could be put unseen: all of the road lies before him.
+  guet('The Porters', AXE - 8, 102, [AXE, 140], {
+    id: 'mon-pbcecj',
+    count: 2,
+    arme: 'mixte',
+    perso: 'KZV-BAP02W',
+    radius: 8,
+  })
+  // One on either way north, and neither can be outwalked. The porters don't hear what is fired at the second.
   roder(lieu, 'Le meunier', 'rôdeur', 'surgit', { si: CLOCHE, x: 60.5, y: 112, radius: 6, coriace: 1 })
-  roder(lieu, 'Le sonneur', 'rôdeur', 'surgit', { si: CLOCHE, x: AXE - 1, y: 112, radius: 7, coriace: 1 })
+  roder(lieu, 'Le sonneur', 'rôdeur', 'surgit', {
+    id: 'mon-bnn250',
+    si: CLOCHE,
+    x: AXE - 1,
+    y: 117,
+    radius: 7,
+    coriace: 1,
+  })
   dire(
     lieu,
     'The Masks',
