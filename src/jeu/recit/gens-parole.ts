@@ -4,7 +4,7 @@ import { rotateBoneByEuler } from '../../creatures/bones'
 import { stillPose } from '../../creatures/people'
 import type { PositionXZ } from '../../creatures/types'
 import { angleDelta, ramp, saturate } from '../../shared/maths'
-import { placeOf } from '../../world/geo'
+import { placeOf, shownPlaces } from '../../world/geo'
 import { translate } from '../etat/langue'
 import { hasItem, saveCurrentGame } from '../etat/partie'
 import { pagesDe, replique } from '../interface/pages'
@@ -98,10 +98,7 @@ export async function dire(
   // Whom a page names stays in the picture before the door that another shows.
   const nommes = pages.map(page => jeu.who(page)).filter(p => p !== null && p !== 'dada')
   const cast = nommes.map(({ c }) => c)
-  const lieux = pages.map(page => {
-    const lieu = placeOf(page)
-    return lieu && { ...lieu, cast }
-  })
+  const lieux = shownPlaces(montre).map(lieu => lieu && { ...lieu, cast })
   let vu = lieux[0]
   const onPage = (nom: string, page: number) => {
     surPage?.(page)
