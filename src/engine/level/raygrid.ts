@@ -89,7 +89,8 @@ export function buildRayGrid(list: Mesh[]): RayGrid {
     if (!mesh.layers.test(caster.layers)) return
     entry.test(caster, hits)
     for (const hit of hits) {
-      if (!hit.face || hit.distance < caster.near || hit.distance > caster.far) continue
+      // Nor are NaN metres a hit: who looks on behind it would never get past.
+      if (!hit.face || !(hit.distance >= caster.near && hit.distance <= caster.far)) continue
       if (!best || hit.distance < best.distance) best = hit
     }
     hits.length = 0

@@ -77,7 +77,20 @@ it('an open door stops looks and bullets, and not the camera', () => {
   pivot.updateMatrixWorld(true)
   const z = 5 + 0.6 * Math.sign(new Vector3(1, 0, 0).transformDirection(pivot.matrixWorld).z)
   const { x } = pivot.position
-  expect(blocked(new Vector3(x - 0.5, 1, z), new Vector3(x + 0.5, 1, z))).toEqual([false, true, true])
+  const [before, behind] = [new Vector3(x - 0.5, 1, z), new Vector3(x + 0.5, 1, z)]
+  expect(blocked(before, behind)).toEqual([false, true, true])
+
+  // A way to nowhere meets nothing. It must not look on behind the leaf for ever either.
+  let rays = 0
+  pivot.traverse(mesh => {
+    mesh.raycast = (...ray) => {
+      if (++rays > 100) throw new Error('a ray without an end')
+      Mesh.prototype.raycast.apply(mesh as Mesh, ray)
+    }
+  })
+  const nowhere = new Vector3(NaN, NaN, NaN)
+  expect(blocked(before, nowhere)).toEqual([false, false, false])
+  expect(sight.cast(new Ray(before, nowhere), 2, true)).toBeNull()
 })
 
 it('what is never drawn stops the camera alone', () => {

@@ -244,6 +244,8 @@ export class CameraWalls {
 
   /** What stands so far before the camera leaves it a way on both sides. */
   private isPost(head: Vector3, eye: Vector3, far: number): boolean {
+    // He stands in it.
+    if (!far) return false
     // A wall that he sees at a slant goes on behind it, as far as the camera.
     const beyond = Math.max(far + WALL.beside, head.distanceTo(eye)) / far
     const way = _look.subVectors(eye, head).setLength(far * beyond)

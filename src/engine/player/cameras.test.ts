@@ -394,6 +394,17 @@ it('stays out of a staircase, and hangs over the steps that he comes down', () =
   expect(root.position.z).toBe(0)
 })
 
+it('looks for walls along real ways only, even when he is set down inside a staircase', () => {
+  const flight = { x: 0, y: 0, w: 9, d: 9, rot: 90, e0: 0, e1: 5.2 }
+  const blockCamera = (from: Vector3, to: Vector3) => {
+    expect(from.distanceTo(to)).not.toBeNaN()
+    return null
+  }
+  enter(blockCamera, { stairs: [flight] })
+  film(1)
+  expect(camera.position.z).toBeGreaterThan(-1)
+})
+
 it('comes down a staircase behind him without a hop', () => {
   const { root, state, moves } = dada
   moves.update = () => {}
