@@ -200,6 +200,30 @@ test('a tough one that has lost its legs crawls on, and can then be killed', asy
   expect(reactor.dead).toBe(true)
 })
 
+test.each([
+  ['waits for the leg that it hauls in, and gets up', true],
+  ['whose leg never arrives crawls on, and can then be killed', false],
+])('a tough one %s', async (_quoi, arrive) => {
+  const { horde, vivre } = await essaiRencontres([{ ...GROUPE, coriace: 2 }])
+  vivre(0.1)
+  const [m] = horde.list
+  const reactor = m.shooter.reactor!
+  const jambes = (['L', 'R'] as const).map(cote => horde.reasm.tear(m, `leg.${cote}`, `thigh.${cote}`, 0.5)!)
+  // It looks for them only once it crawls.
+  m.busy = 'grab'
+  vivre(9, () => reactor.state === 'crawl')
+  m.busy = null
+  vivre(2.5, () => m.reasm!.pick?.stage === 'pull')
+  m.downT = 3
+  vivre(0.1)
+  expect([m.reasm!.pick?.stage, m.rises]).toEqual(['pull', 0])
+  if (!arrive) for (const jambe of jambes) jambe.dispose()
+  vivre(9, () => m.rises)
+  expect([reactor.state, m.rises]).toEqual(arrive ? ['up', 1] : ['crawl', 2])
+  abattre(m)
+  expect(reactor.dead).toBe(!arrive)
+})
+
 test('a monster closes its wounds and rises, as long as it has lives', async () => {
   const { jeu, horde, notes, vivre } = await essaiRencontres([{ ...GROUPE, tenue: 'soldat baptisé' }])
   vivre(0.1)

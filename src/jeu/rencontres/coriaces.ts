@@ -49,9 +49,12 @@ export function tough(jeu: Jeu, s: Spawner, m: MonsterRecord): void {
 
 function relever({ P }: Jeu, { o }: Spawner, m: MonsterRecord): void {
   const { blood } = m.shooter
+  const peut = P.horde.reasm.canRise(m)
+  // What it is hauling in may carry it: it waits until that is on, or lost.
+  if (!peut && m.reasm?.pick) return
   m.downT = 0
   blood?.reset()
-  if (!P.horde.reasm.canRise(m)) {
+  if (!peut) {
     // It crawls on with what it has left, and the next blow may kill it.
     m.rises = m.coriace
     if (blood) blood.undead = false
