@@ -74,8 +74,10 @@ it('answers as a test of every mesh would', () => {
       i % 3 ? 0 : between(0, 20),
       i % 2 ? Infinity : between(5, 60),
     )
+    const { far } = caster
     const [wanted] = caster.intersectObjects([...meshes, moving], false)
     const found = grid.premier(caster)
+    expect(caster.far).toBe(far)
     expect(found?.object).toBe(wanted?.object)
     expect(found?.instanceId).toBe(wanted?.instanceId)
     if (!wanted || !found) continue

@@ -91,7 +91,10 @@ export function buildRayGrid(list: Mesh[]): RayGrid {
     for (const hit of hits) {
       // Nor are NaN metres a hit: who looks on behind it would never get past.
       if (!hit.face || !(hit.distance >= caster.near && hit.distance <= caster.far)) continue
-      if (!best || hit.distance < best.distance) best = hit
+      if (hit.distance === best?.distance) continue
+      best = hit
+      // The next needn't look any farther.
+      caster.far = hit.distance
     }
     hits.length = 0
   }
@@ -106,13 +109,14 @@ export function buildRayGrid(list: Mesh[]): RayGrid {
     list,
     stats,
     premier(raycaster) {
+      const { far } = raycaster
       caster = raycaster
       best = null
       round++
       for (const entry of always) test(entry)
       const { origin, direction } = raycaster.ray
-      const far = Math.min(raycaster.far, FAR_MAX)
-      gridWalk(origin.x, origin.z, direction.x, direction.z, 0, far, CELL, visit)
+      gridWalk(origin.x, origin.z, direction.x, direction.z, 0, Math.min(raycaster.far, FAR_MAX), CELL, visit)
+      raycaster.far = far
       return best
     },
   }
@@ -283,6 +287,7 @@ function fineCell(geometry: BufferGeometry): number {
 
 const _instance = new Matrix4()
 const _sphere = new Sphere()
+const _whole = new Sphere()
 const _from = new Vector3()
 const _way = new Vector3()
 
@@ -291,7 +296,7 @@ function instanceGrid(instances: InstancedMesh): RayTest {
   const { geometry, instanceMatrix } = instances
   let cells = new Map<number, number[]>()
   let stamps = new Uint32Array(0)
-  /** Centre and radius of each. */
+  /** Centre and radius of each, and at the end of all together. */
   let spheres = new Float64Array(0)
   let version = -1
   let round = 0
@@ -303,16 +308,22 @@ function instanceGrid(instances: InstancedMesh): RayTest {
     version = instanceMatrix.version
     cells = new Map()
     stamps = new Uint32Array(instances.count)
-    spheres = new Float64Array(4 * instances.count)
+    spheres = new Float64Array(4 * (instances.count + 1))
+    const keep = ({ center, radius }: Sphere, i: number) => {
+      center.toArray(spheres, 4 * i)
+      spheres[4 * i + 3] = radius
+    }
     if (!geometry.boundingSphere) geometry.computeBoundingSphere()
+    _whole.makeEmpty()
     for (let i = 0; i < instances.count; i++) {
       instances.getMatrixAt(i, _instance)
       const { center, radius } = _sphere.copy(geometry.boundingSphere!).applyMatrix4(_instance)
       if (!radius) continue
-      center.toArray(spheres, 4 * i)
-      spheres[4 * i + 3] = radius
+      keep(_sphere, i)
+      _whole.union(_sphere)
       register(cells, CELL, center.x - radius, center.z - radius, center.x + radius, center.z + radius, i)
     }
+    keep(_whole, instances.count)
   }
   const visit = (i: number, j: number): boolean => {
     const cell = cells.get(keyOf(i, j))
@@ -345,6 +356,7 @@ function instanceGrid(instances: InstancedMesh): RayTest {
     _inverse.copy(instances.matrixWorld).invert()
     _from.copy(raycaster.ray.origin).applyMatrix4(_inverse)
     rotateAndScale(_way.copy(raycaster.ray.direction), _inverse)
+    if (passes(spheres, 4 * instances.count, _from, _way)) return
     gridWalk(_from.x, _from.z, _way.x, _way.z, 0, Math.min(raycaster.far, FAR_MAX), CELL, visit)
   }
 }
