@@ -89,7 +89,7 @@ export function buildRayGrid(list: Mesh[]): RayGrid {
     if (!mesh.layers.test(caster.layers)) return
     entry.test(caster, hits)
     for (const hit of hits) {
-      // Nor are NaN metres a hit: who looks on behind it would never get past.
+      // NaN metres are no hit: who looks on behind it would never get past.
       if (!hit.face || !(hit.distance >= caster.near && hit.distance <= caster.far)) continue
       if (hit.distance === best?.distance) continue
       best = hit
