@@ -10,8 +10,11 @@ import { sonEtage } from '../recit/presence'
 import type { Finisher, Jeu, MapNpc, Spawner } from '../types'
 import { enterrer } from './statut'
 
-/** Seconds: down before it rises; the finisher's aim, his whole part, and the wait for one who isn't there. */
-const TOUGH = { rise: 2.8, aim: 0.7, fin: 1.9, absent: 3 }
+/**
+ * Seconds: down before it rises, and after a piece that it has hauled in, or it wouldn't get to the next; the finisher's
+ * aim, his whole part, and the wait for one who isn't there.
+ */
+const TOUGH = { rise: 2.8, next: 0.5, aim: 0.7, fin: 1.9, absent: 3 }
 /** Strength of his bullet, metres within which it is heard, rad/s at which he turns. */
 const COUP_DE_GRACE = { force: 3, bruit: 30, tour: 6 }
 
@@ -38,6 +41,9 @@ export function tough(jeu: Jeu, s: Spawner, m: MonsterRecord): void {
   const tombe = (reactor.dead || reactor.down) && reactor.state !== 'rise' && reactor.state !== 'turn'
   if (m.heal && reactor.state === 'up') guerir(m)
   m.downT = m.finished || !tombe ? 0 : (m.downT ?? 0) + jeu.dt
+  // A leg that is on its way may carry it.
+  if (m.reasm?.pick && resteDebout(m) && !jeu.P.horde.reasm.canRise(m))
+    m.downT = Math.min(m.downT, TOUGH.rise - TOUGH.next)
   if (m.downT < TOUGH.rise) return
   if (resteDebout(m)) relever(jeu, s, m)
   else if (!s.o.acheve) m.finished = m.done = true
@@ -49,12 +55,9 @@ export function tough(jeu: Jeu, s: Spawner, m: MonsterRecord): void {
 
 function relever({ P }: Jeu, { o }: Spawner, m: MonsterRecord): void {
   const { blood } = m.shooter
-  const peut = P.horde.reasm.canRise(m)
-  // What it is hauling in may carry it: it waits until that is on, or lost.
-  if (!peut && m.reasm?.pick) return
   m.downT = 0
   blood?.reset()
-  if (!peut) {
+  if (!P.horde.reasm.canRise(m)) {
     // It crawls on with what it has left, and the next blow may kill it.
     m.rises = m.coriace
     if (blood) blood.undead = false
