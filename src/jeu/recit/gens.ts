@@ -37,17 +37,23 @@ export function estLibre(p: MapNpc): boolean {
   return !p.dead && !p.external && !p.gone
 }
 
-/** On arrival: hides who has left this map, and notes the companions. */
+/** On arrival: hides who isn't there, and notes the companions. Whoever is still to come is one of them. */
 export function gonePeople(jeu: Jeu): void {
   if (!jeu.P.state.people?.ready) {
     setTimeout(() => gonePeople(jeu), ATTENTE_MS)
     return
   }
-  for (const p of tous(jeu)) if (estParti(jeu, p) && !p.forced) montrer(p, false)
-  const friends = tous(jeu).filter(p => p.o.suit && !p.gone)
-  const moyenne = (axe: 'x' | 'z') => friends.reduce((somme, p) => somme + p[axe], 0) / friends.length
+  presence(jeu)
+  const friends = tous(jeu).filter(p => p.o.suit && jeu.chapitreOk(p.o) && !estParti(jeu, p))
+  const la = friends.filter(p => !p.gone)
   jeu.friends = friends
-  jeu.friendsFrom = friends.length ? { x: moyenne('x'), z: moyenne('z') } : null
+  jeu.friendsFrom = milieu(la.length ? la : friends)
+}
+
+function milieu(gens: readonly MapNpc[]): PositionXZ | null {
+  if (!gens.length) return null
+  const moyenne = (axe: 'x' | 'z') => gens.reduce((somme, p) => somme + p[axe], 0) / gens.length
+  return { x: moyenne('x'), z: moyenne('z') }
 }
 
 /** Hides those whose moment hasn't come or is past, and brings back those who waited for theirs. */

@@ -234,6 +234,35 @@ test('companions leave their chat and come along once Dada is 7 m off', async ()
   expect(Math.min(...gens.list.map(p => p.z))).toBeGreaterThan(57)
 })
 
+test('a companion who is still to come counts and follows, who has left or comes in another chapter does not', async () => {
+  const ami = { suit: 'oui' }
+  const { jeu, gens, dada, vivre } = await essaiGens([
+    essaiItem('ici', 50, 48, ami),
+    essaiItem('tard', 40, 30, { ...ami, si: 'signal' }),
+    essaiItem('parti', 60, 48, ami),
+    essaiItem('jadis', 60, 40, { ...ami, chapitre: '4' }),
+  ])
+  jeu.chapitreOk = ({ chapitre }) => !chapitre
+  jeu.p.faits['essai:parti:parti'] = true
+  // Where many people are built, the first look at who is there comes before the arrival's.
+  presence(jeu)
+  gonePeople(jeu)
+  expect(jeu.friends!.map(({ o }) => o.id)).toEqual(['ici', 'tard'])
+  const [ici, tard] = gens.list
+  const image = () => {
+    presence(jeu)
+    follow(jeu)
+  }
+  vivre(3, image)
+  expect(ici.z, 'Dada is still with him').toBe(48)
+  dada.z = 60
+  vivre(3, image)
+  expect([tard.c.root.visible, tard.z]).toEqual([false, 30])
+  jeu.p.faits.signal = true
+  vivre(20, image)
+  expect([tard.c.root.visible, tard.z > 55]).toEqual([true, true])
+})
+
 test('an ally shoots a monster in sight, and holds his fire without one', async () => {
   const allie = essaiItem('a', 40, 50, { combat: 'oui', tenue: 'garde armé', arme: 'fusil' })
   const { jeu, vivre, monster } = await essaiGens([allie])
