@@ -76,7 +76,7 @@ function hauteurDe(jeu: Jeu, item: StoryItem): number {
   const { world, dada } = jeu.P
   const { x, z } = dada.root.position
   const y = jeu.markers.get(item.id)?.[0]?.getWorldPosition(_point).y ?? world.ground(item.x, item.y)
-  const sol = jeu.levels ? elevationDe(jeu, item.floor || world.floor) : world.ground(x, z)
+  const sol = elevationDe(jeu, { x, y: z, floor: item.floor || world.floor })
   return Math.max(0, y - sol)
 }
 

@@ -115,8 +115,12 @@ export function murEntre(
   return obstacles.cast(lui.x, lui.z, x, z, etage ?? '*') * loin < loin - DANS_LE_MUR
 }
 
-/** 0 on a map without floors. */
-export function elevationDe({ W }: Jeu, floor?: string | null): number {
+/** Of the floor that the item stands on; outdoors, of the ground there. */
+export function elevationDe(
+  { W, P }: Pick<Jeu, 'W' | 'P'>,
+  { x, y, floor }: Pick<MapItem, 'x' | 'y' | 'floor'>,
+): number {
+  if (!W.floors.length) return P.world.ground(x, y)
   return W.floors.find(({ id }) => id === floor)?.elevation ?? 0
 }
 

@@ -27,12 +27,13 @@ export function plantCharge(jeu: Jeu, lock: LockRecord): void {
   if (jeu.charged?.charge) rendre(W, jeu.charged.charge.light)
   decrocher(jeu)
   const dada = P.dada.root.position
-  const dehors = new Vector3(lock.n[0], 0, lock.n[1])
-  if ((dada.x - lock.x) * dehors.x + (dada.z - lock.z) * dehors.z < 0) dehors.negate()
+  const { x, z, d, n } = lock
+  lock.dir = (dada.x - x) * n[0] + (dada.z - z) * n[1] < 0 ? -1 : 1
+  const dehors = new Vector3(n[0], 0, n[1]).multiplyScalar(lock.dir)
 
   const { group, diode } = buildCharge()
   group.position
-    .set(lock.x, elevationDe(jeu, lock.d.floor) + POSE.hauteur, lock.z)
+    .set(x, elevationDe(jeu, { x, y: z, floor: d.floor }) + POSE.hauteur, z)
     .addScaledVector(dehors, POSE.saillie)
   group.rotation.set(Math.PI / 2, Math.atan2(dehors.x, dehors.z), 0, 'YXZ')
   W.group.add(group)
@@ -91,6 +92,8 @@ export function detonate(jeu: Jeu): void {
 
   lock.open = true
   blowRootWall(lock)
+  // A gate isn't gone: it flies open, away from the charge, and the flash shows it halfway.
+  if (lock.leaves) lock.swing = 0.5
   jeu.p.faits[lock.key] = true
   saveCurrentGame(jeu.p)
 

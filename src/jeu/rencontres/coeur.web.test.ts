@@ -1,10 +1,12 @@
-import { Vector3 } from 'three'
+import { Group, Vector3 } from 'three'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { MapItem, Point2 } from '../../world/types'
+import type { MapItem, Point2, WorldGate } from '../../world/types'
 import { essaiRencontres } from '../dev/essai-rencontres'
 import { gameAtChapter, loadCurrentGame } from '../etat/partie'
 import { finale } from '../fins/fins'
 import { endingFor, pagesDeLAube } from '../fins/textes'
+import { pivoter } from '../recit/serrures'
+import { locks } from '../recit/verrous'
 import type { Jeu } from '../types'
 import { hasC4Key } from './c4-racines'
 import type { CraneFight } from './crane'
@@ -77,6 +79,15 @@ test('the Heart takes one hit in each opening: three change Crane, three more en
   expect([crane.done, horde.immortal, horde.alive(), crane.heart.k]).toEqual([true, false, 0, 1])
   const { morts, faits } = loadCurrentGame()!
   expect([morts.essai, faits['essai:boss:boss'], jeu.P.life.hp]).toEqual([['boss'], true, 100])
+})
+
+test('on a hill, the Heart and its charges lie on the ground', async () => {
+  const { jeu, crane } = await combat(({ P }) => {
+    P.world.ground = () => 5
+  })
+  jeu.rebours.start(CHARGES)
+  const charges = jeu.W.group.getObjectByName('minuteur')!
+  expect([crane.core.y, charges.position.y]).toEqual([5.3, expect.closeTo(5.65)])
 })
 
 test('Crane stands there before his first words, as safe from bullets as in the fight', async () => {
@@ -154,6 +165,28 @@ test('a root wall is blown from 6 m, before anything else that is on offer there
   const { debris, light } = jeu.boom!
   vivre(9.3)
   expect([jeu.boom, light.intensity, debris.every(({ repos }) => repos)]).toEqual([null, 0, true])
+})
+
+test.each([
+  [-1, 11],
+  [1, 9],
+])('a gate is blown open, away from the charge (%i)', async (sens, z) => {
+  const { jeu, agir, poser } = await essaiRencontres([], { partie: gameAtChapter(6) })
+  jeu.P.world.ground = () => 5
+  const o = { id: 'grille', type: 'door', key: 'C4 Charges', x: 20, y: 10 } as MapItem
+  const leaf = { pivot: new Group(), th0: 0, sd: 1 }
+  jeu.W.gates = [{ o, leaves: [leaf], obs: {} } as unknown as WorldGate]
+  jeu.locked = locks(jeu)
+  poser(20, z, z > 10 ? Math.PI : 0)
+  await agir()
+  const { y, z: charge } = jeu.charged!.charge!.group.position
+  expect([y, charge]).toEqual([6.05, z > 10 ? 10.25 : 9.75])
+  pivoter(jeu, 9)
+  expect(leaf.pivot.rotation.y).toBe(0)
+  poser(20, 17)
+  await agir()
+  pivoter(jeu, 9)
+  expect(leaf.pivot.rotation.y).toBeCloseTo((sens * Math.PI) / 2)
 })
 
 test('the clock starts at 3:00, blinks from 0:30, and kills at zero indoors', async () => {

@@ -98,7 +98,7 @@ export class Eboulis {
     if (this.rockT > 0) return
     this.rockT = between(...EBOULIS.rock)
     const { position, quaternion } = this.jeu.P.dada.root
-    const sol = elevationDe(this.jeu, hall.floor)
+    const sol = elevationDe(this.jeu, hall)
     for (let essai = 0; essai < 8; essai++) {
       _at.set(autour(3), 0, between(1, 6)).applyQuaternion(quaternion).add(position)
       if (!contient(hall, _at.x, _at.z)) continue
@@ -204,7 +204,7 @@ export class Eboulis {
     const { map, W, sound } = this.jeu
     const sien = (o: MapItem) => (!hall.floor || o.floor === hall.floor) && contient(hall, o.x, o.y)
     const item = map.items.find(o => o.type === 'furniture' && o.kind === 'lustre' && sien(o))
-    const lustre = item ? Lustre.decrocher(W, item, elevationDe(this.jeu, item.floor)) : null
+    const lustre = item ? Lustre.decrocher(W, item, elevationDe(this.jeu, item)) : null
     const t = sound.now()
     if (lustre && t !== null) sound.from(lustre.pivot.position, 1).burst(t, 'highpass', 2200, 0.5, 0.6, 1.4)
     return lustre

@@ -24,7 +24,7 @@ export function etat(jeu: Jeu, { o, woke }: Spawner, radius: number): SpawnerSta
   const aPlat = distanceADada(jeu, o.x, o.y)
   const ici = sonEtage(jeu, o)
   const du = ici && (!SLEEPER_BEHAVIOURS.has(o.behavior) || !!woke || aPlat <= reveil(o))
-  const d = ici ? aPlat : Math.hypot(aPlat, jeu.P.dada.root.position.y - elevationDe(jeu, o.floor))
+  const d = ici ? aPlat : Math.hypot(aPlat, jeu.P.dada.root.position.y - elevationDe(jeu, o))
   const proche = !du && d <= radius && (ici || jeu.parOuverture(o.floor!, o.x, o.y))
   return { du, proche, ici, d }
 }
@@ -45,9 +45,9 @@ export function enterrer({ p, carte }: Jeu, spawner: Spawner): void {
 
 /** On the floor, under the fragment of this item's floor; without one, at the item. */
 export function centreDuCoeur(jeu: Jeu, item: Pick<MapItem, 'x' | 'y' | 'floor'>): Vector3 {
-  const { x, y } =
+  const coeur =
     jeu.map.items.find(o => o.type === 'furniture' && o.kind === 'fragment' && o.floor === item.floor) ?? item
-  return new Vector3(x, elevationDe(jeu, item.floor), y)
+  return new Vector3(coeur.x, elevationDe(jeu, coeur), coeur.y)
 }
 
 /** Cultists who are up and about stand on the map from the start. */

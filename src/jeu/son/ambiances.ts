@@ -2,6 +2,7 @@
 // and the Heart, heard through the floors.
 import { between } from '../../shared/random'
 import { whiteNoise } from '../../sons/son-kit'
+import { elevationDe } from '../recit/presence'
 import type { Mixage } from './mixage'
 import { oreille } from './oreille'
 import type { Ecoute } from './types'
@@ -37,7 +38,7 @@ export class Ambiances {
     private readonly jeu: Ecoute,
     private readonly mix: Mixage,
   ) {
-    const { map, carte, W } = jeu
+    const { map, carte } = jeu
     const inside = map.kind === 'interieur'
     const force = (map.meteoForce ?? 50) / 100
     const meteo = map.meteo ?? (inside && carte.includes('ashford') ? 'pluie' : 'clair')
@@ -54,11 +55,7 @@ export class Ambiances {
     this.wind = this.boucle(souffles, 'bandpass', 400, 1.2, this.windBase, 3)
 
     const coeur = map.items.find(({ type, kind }) => type === 'furniture' && kind === 'fragment')
-    this.heartAt = coeur && {
-      x: coeur.x,
-      z: coeur.y,
-      y: W.floors.find(({ id }) => id === coeur.floor)?.elevation ?? 0,
-    }
+    this.heartAt = coeur && { x: coeur.x, z: coeur.y, y: elevationDe(jeu, coeur) }
   }
 
   update(step: number): void {
