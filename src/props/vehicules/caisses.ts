@@ -14,13 +14,12 @@ const SEED = 91
 const FRONT_TEXTS = ['MET-03', 'BIO-2', 'CAMP 7', 'USAMRIID', 'SAMPLES', 'FRAGILE', 'NBC KIT', 'LAB 4']
 const DRUM = { foot: 0.144, height: 0.88, radius: 0.28 }
 
-/** Each with the width and depth that it takes. */
-const ARRANGEMENTS: [arrange: (heap: Heap) => void, w: number, d: number][] = [
-  [stack, 2.2, 1.1],
-  [cases, 2.1, 1.1],
-  [drums, 2.2, 1.1],
-  [post, 1.6, 0.7],
-]
+/** With the width and depth that it takes. */
+type Arrangement = [arrange: (heap: Heap) => void, w: number, d: number]
+
+/** For any variant that names none of the others. */
+const PALLET: Arrangement = [drums, 2.2, 1.1]
+const ARRANGEMENTS: Arrangement[] = [[stack, 2.2, 1.1], [cases, 2.1, 1.1], PALLET, [post, 1.6, 0.7]]
 
 const family = materialFamily('caisses')
 
@@ -31,7 +30,7 @@ interface Heap extends VehicleBuilder<keyof ReturnType<typeof materials>> {
 
 export function buildEquipmentCrates(variant = 0): Group {
   const heap = { ...vehicleBuilder(SEED, materials()), variant, random: rng(700 + variant) }
-  const [arrange, ...box] = ARRANGEMENTS[variant % ARRANGEMENTS.length]
+  const [arrange, ...box] = ARRANGEMENTS[variant % ARRANGEMENTS.length] ?? PALLET
   arrange(heap)
   return vehicleMerge(heap.parts, 'caisses de matériel', { box })
 }

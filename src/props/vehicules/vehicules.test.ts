@@ -17,6 +17,7 @@ import type { MapItem, MapWorld, ModelInfo, Triple } from '../../world/types'
 import { pitched, prop } from '../dev/essai-camp'
 import { meadow, type Sketch } from '../dev/essai-dehors'
 import { buildCar } from '.'
+import { buildEquipmentCrates } from './caisses'
 import { buildMilitaryTruck } from './camion'
 import { range, vector } from './formes'
 import { buildJeep } from './jeep'
@@ -67,6 +68,11 @@ it.each<[string, number, Triple, Triple]>([
 ])('"%s" of car %i is what one sees from %j', (word, variant, from, dir) => {
   const [hit] = new Raycaster(vector(from), vector(dir)).intersectObject(buildCar(variant))
   expect(hit.object.name).toBe(`final:voiture:${word}`)
+})
+
+it.each([2, -1, 1.5])('crates of the variant %f are a pallet of drums', variant => {
+  const heap = buildEquipmentCrates(variant)
+  expect([!!heap.getObjectByName('final:caisses:fut'), infoOf(heap).box]).toEqual([true, [2.2, 1.1]])
 })
 
 it('only the open truck carries a load', () => {
