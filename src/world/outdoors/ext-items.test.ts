@@ -245,6 +245,23 @@ test('a crate leans with the slope but never floats; a vehicle stands on its whe
   expect(jeep.m.elements[9]).toBeCloseTo(0.5)
 })
 
+test('what stands on a floor stands level on top of it, though its tent comes last on the map', () => {
+  setRenderMode('final')
+  FINAL_MODELS['prop/caisse'] = model({ box: [1, 1] })
+  FINAL_MODELS['prop/chaise'] = model({ r: 0.4 })
+  FINAL_MODELS['prop/voiture'] = model({ wheels: { front: -1.4, rear: 1.4, track: 1.5 } })
+  FINAL_HOOKS['prop:tente militaire'] = world => void (world.decks = [{ at: x => (x > 30 ? 9 : null) }])
+  const kinds = ['caisse', 'chaise', 'voiture', 'tente militaire']
+  const items = kinds.map(kind => newItem('prop', { id: kind, kind, x: 40, y: 30 }))
+  const outside = newItem('prop', { id: 'dehors', kind: 'chaise', x: 20, y: 30 })
+  const world = build([newItem('npc', { id: 'garde', x: 40, y: 30 }), outside, ...items], {}, x => x / 8)
+  const stands = (id: string) => placements(world, id)[0].m.elements.slice(12, 15)
+  expect(['caisse', 'chaise', 'voiture'].map(stands)).toEqual(Array(3).fill([40, 9, 30]))
+  expect(placements(world, 'voiture')[0].m.elements[1]).toBeCloseTo(0)
+  expect(world.pick.find(({ userData }) => userData.itemId === 'garde')!.position.y).toBe(9)
+  expect(stands('dehors')).toEqual([20, 2.5, 30])
+})
+
 test('a lamp asks for its light, turned with it, unless a light item stands beside it', () => {
   const lamp = newItem('prop', { kind: 'lampadaire', x: 30, y: 30, rot: 90 })
   const bulb = (x: number) => newItem('light', { x, y: 30 })

@@ -9,6 +9,7 @@ import { addRock, bushGeometry } from '../models/figures'
 import { addProp } from '../models/figures-props'
 import { cachedSketch, sketchMesh } from '../models/sketch'
 import { FINAL_HOOKS } from '../registre'
+import { deckHeight } from '../scene/settle'
 import { addSolid } from '../scene/solids'
 import type { CatalogModel, MapItem, MapWorld, ModelInfo, ScatterSpec } from '../types'
 import { boxPlacement, radialProfile, wheeledPlacement } from './placement'
@@ -68,7 +69,7 @@ export function propHandler(world: MapWorld, item: MapItem): void {
     hook(world, item)
     return
   }
-  const base = world.baseY(item)
+  const base = Math.max(world.baseY(item), deckHeight(world, x, z))
   const yaw = -(item.rot ?? 0) * DEGREES
   const scale = item.scale || 1
   const model = catalogModel(item)

@@ -3,6 +3,7 @@
 import { type Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
 import { clamp, DEGREES, mod, TAU } from '../../shared/maths'
 import { PROP_TILT_MAX, placementMatrix } from '../geo'
+import { deckHeight } from '../scene/settle'
 import type { CatalogEntry, MapWorld, ModelInfo } from '../types'
 import { surfaceAt } from './roads'
 
@@ -25,7 +26,7 @@ export function wheeledPlacement(
   const s = entry.scale * scale
   const under = (across: number, along: number) => {
     const [dx, dz] = turned(yaw, across * s, along * s)
-    return surfaceAt(world, x + dx, z + dz)
+    return Math.max(surfaceAt(world, x + dx, z + dz), deckHeight(world, x + dx, z + dz))
   }
   const frontLeft = under(-track / 2, front)
   const frontRight = under(track / 2, front)

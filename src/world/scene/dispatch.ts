@@ -1,7 +1,8 @@
 // Builds the items of a map, each with the handler of its type: the ground's areas first, then lines, then what
 // stands on them. An item that fails costs itself, never the map. Called by both builders.
 import { ITEM_TYPES } from '../map-model'
-import { catalogModel } from '../models/catalog'
+import { catalogModel, renderMode } from '../models/catalog'
+import { FINAL_HOOKS } from '../registre'
 import type { Geometry2, HandlerTable, MapItem, MapWorld } from '../types'
 
 const RANKS: Readonly<Record<Geometry2, number>> = { poly: 0, line: 1, rect: 2, point: 3 }
@@ -9,6 +10,8 @@ const RANKS: Readonly<Record<Geometry2, number>> = { poly: 0, line: 1, rect: 2, 
 const FURNITURE_RANK = 2.5
 /** What stands on furniture finds it there. */
 const STACKED_RANK = 2.6
+/** Tents and platforms, before what stands on their floors. */
+const FLOOR_RANK = 2.9
 const UNKNOWN_RANK = 9
 
 export function dispatchItems(world: MapWorld, items: readonly MapItem[], table: HandlerTable): void {
@@ -30,5 +33,6 @@ function rankOf(item: MapItem): number {
   const { type } = item
   if (type === 'furniture')
     return catalogModel(item)?.root.userData.info?.stack ? STACKED_RANK : FURNITURE_RANK
+  if (type === 'prop' && renderMode() === 'final' && FINAL_HOOKS[`prop:${item.kind}`]) return FLOOR_RANK
   return Object.hasOwn(ITEM_TYPES, type) ? RANKS[ITEM_TYPES[type].geom] : UNKNOWN_RANK
 }
