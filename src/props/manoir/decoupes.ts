@@ -39,10 +39,11 @@ export function surveyWall(dressing: Dressing, frame: WallFrame, index: number):
     f => f !== floor && f.elevation > e + 0.5 && f.elevation < e + H - 0.5,
   )
   const galleries = mezzanineGaps(dressing, frame, mezzanines)
-  const openings = openingCuts(dressing, frame, mezzanines, galleries)
+  const inner = innerGaps(dressing, frame)
+  const openings = openingCuts(dressing, frame, mezzanines, galleries, inner)
   const { gaps, covered } = openStretches(dressing, frame, openings)
   const furniture = nearbyFurniture(dressing, frame)
-  return { ...frame, index, cuts: [...openings, ...gaps, ...galleries], covered, furniture }
+  return { ...frame, index, cuts: [...openings, ...gaps, ...galleries, ...inner], covered, furniture }
 }
 
 /** The rectangles of the band y0..y1 that no cut covers. */
@@ -95,11 +96,23 @@ function mezzanineGaps({ world, e, H }: Dressing, frame: WallFrame, mezzanines: 
   return gaps
 }
 
+/** Where a room inside this one stands at the same wall, it is that room's to dress. */
+function innerGaps({ within, H }: Dressing, frame: WallFrame): WallCut[] {
+  return within.flatMap(({ outline, top }) =>
+    outline.flatMap((a, i) => {
+      const span = spanAlong(frame, a, outline[(i + 1) % outline.length], 0.1)
+      if (!span || span[1] <= 0 || span[0] >= frame.length) return []
+      return { u0: span[0], u1: span[1], y0: -1, y1: top < H ? top : H + 1 }
+    }),
+  )
+}
+
 function openingCuts(
   { world, storey, e, segments }: Dressing,
   frame: WallFrame,
   mezzanines: InteriorFloor[],
   galleries: WallCut[],
+  inner: WallCut[],
 ): WallCut[] {
   const { corner, d, n, off, length } = frame
   const cuts: WallCut[] = []
@@ -114,6 +127,7 @@ function openingCuts(
     const u = measure(corner, [item.x, item.y], d)
     if (Math.abs(measure(corner, [item.x, item.y], n)) > off + 0.35 || u < -0.5 || u > length + 0.5) continue
     if (upstairs && galleries.some(({ u0, u1 }) => u0 < u && u < u1)) continue
+    if (inner.some(({ u0, u1, y1 }) => u0 < u && u < u1 && dy < y1)) continue
     const half = (item.width || (door ? 0.9 : 1)) / 2
     cuts.push({
       u0: u - half,

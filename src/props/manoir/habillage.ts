@@ -11,7 +11,7 @@ import { surveyWall } from './decoupes'
 import { MANOR_MATERIALS } from './matieres'
 import { dressWall } from './parois'
 import { addCeiling } from './plafond'
-import { cleanPolygon, insetCorners, roomEdges, wallSegments } from './plan'
+import { cleanPolygon, insetCorners, roomEdges, roomsWithin, wallSegments } from './plan'
 import { layFloor } from './sol'
 import { MANOR_DIMENSIONS, roomStyle } from './style'
 import type { Dressing } from './types'
@@ -27,23 +27,20 @@ export function roomDress(world: MapWorld, room: MapItem, floor: InteriorFloor):
   const segments = wallSegments(world, storey)
   const edges = roomEdges(polygon, segments)
   const corners = insetCorners(edges)
+  const within = roomsWithin(world, storey, floor, polygon)
   const style = roomStyle(room, floor)
   const e = floor.elevation
   const H = room.height || floor.height
   // biome-ignore format: a record
   const dressing: Dressing = {
-    world, room, floor, storey, style, polygon, corners, segments, e, H, C: e + H - MANOR_DIMENSIONS.slab,
+    world, room, floor, storey, style, polygon, corners, within, segments, e, H, C: e + H - MANOR_DIMENSIONS.slab,
     random: roomRandom(room.id), decor: new Decor(), drapes: [], hangLater: [],
   }
 
   const wells = world.stairs.filter(
     ({ holeFloor, x, y }) => holeFloor === floor.id && pointInPolygon(polygon, x, y),
   )
-  layFloor(
-    dressing,
-    corners,
-    wells.map(well => well.corners),
-  )
+  layFloor(dressing, corners, [...wells.map(well => well.corners), ...within.map(({ outline }) => outline)])
   addCeiling(dressing)
   for (const [index, edge] of edges.entries()) {
     const [corner, next] = [corners[index], corners[(index + 1) % corners.length]]

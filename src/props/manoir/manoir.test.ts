@@ -13,7 +13,7 @@ import { beforeAll, describe, expect, test, vi } from 'vitest'
 import { buildInterior } from '../../world/interior'
 import { setRenderMode } from '../../world/models/catalog'
 import { registerHooks } from '../../world/registre'
-import type { MapItem, MapWorld, Triple } from '../../world/types'
+import type { MapItem, MapWorld, Point2, Triple } from '../../world/types'
 import { rectangle, type SalleDEssai, salleDEssai } from '../dev/salle-essai'
 import { hangHeight, MANOR_PASSES } from '.'
 import { ROOM_STYLES } from './style'
@@ -135,6 +135,39 @@ describe('floor and walls', () => {
       expect(above(world, x, z)).toBeDefined()
     expect(numbers(world).every(Number.isFinite)).toBe(true)
     expect(numbers(world).join()).toBe(numbers(again).join())
+  })
+})
+
+describe('a room drawn inside a larger one', () => {
+  const inside = { id: 'dedans', type: 'room', name: 'Kitchen', pts: rectangle(5, 0, 8, 3) }
+  // biome-ignore format: corners
+  const partition: Partial<MapItem> = { type: 'wall', kind: 'cloison', pts: [[5, 0], [5, 3], [8, 3]] }
+  const nested = (options: SalleDEssai = {}) =>
+    house({ salle: { name: 'Library' }, ...options, objets: [inside, partition, { ...WINDOW, x: 6.5 }] })
+
+  test('shows nothing of it', () => {
+    const world = nested()
+    // biome-ignore format: down, up, and to the wall that both share
+    const ways: Triple[] = [[0, -1, 0], [0, 1, 0], [0, 0, -1]]
+    const round = (x: number, z: number) => ways.map(way => seen(world, [x, 1.5, z], way))
+    expect(round(7.6, 1.3)).toEqual([undefined, undefined, undefined])
+    expect(round(2, 5)).not.toContain(undefined)
+    expect(farWall(world, 4.5, 1.5)).toBe('mur:damas vert')
+    expect(world._tissus).toBeUndefined()
+    expect(seen(world, [7.6, 1.5, 1.3], [0, 0, -1], 'dedans')).toBe('mur:pierre')
+  })
+
+  test('leaves it the wall and the ceiling above its own', () => {
+    const world = nested({ salle: { name: 'Library', height: 6 } })
+    expect([1.5, 4.5].map(y => farWall(world, 7.6, y))).toEqual([undefined, 'mur:damas vert'])
+    expect(seen(world, [7.6, 4.5, 1.3], [0, 1, 0])).toBeDefined()
+  })
+
+  test('is not the corridor round its corner', () => {
+    // biome-ignore format: corners
+    const pts: Point2[] = [[8, 0], [9, 0], [9, 8], [0, 8], [0, 7], [8, 7]]
+    const world = house({ objets: [{ type: 'room', pts }] })
+    expect(seen(world, [4, 1.5, 3], [1, 0, 0])).toBe('mur:rayures')
   })
 })
 

@@ -1,6 +1,7 @@
 // One wall of a room, from the skirting to the cornice, with the casings of its doors and windows.
 
 import type { Material } from 'three'
+import { pointInPolygon } from '../../shared/maths'
 import type { Point2 } from '../../world/types'
 import { freeWallRects } from './decoupes'
 import { wallBox, wallPanel, wallPoint } from './formes'
@@ -16,7 +17,7 @@ const GRAND_DOOR = 1.6
 const LINING = { thick: 0.012, proud: 0.004 }
 
 export function dressWall(dressing: Dressing, wall: Wall): void {
-  const { style, random } = dressing
+  const { style, random, within } = dressing
   addBands(dressing, wall)
   for (const cut of wall.cuts) {
     if (!cut.opening || cut.u1 < 0 || cut.u0 > wall.length) continue
@@ -25,7 +26,8 @@ export function dressWall(dressing: Dressing, wall: Wall): void {
     if (!cut.opening.door && style.drape) addDrapes(dressing, wall, cut, style.drape)
   }
   if (!style.noSconce) addSconces(dressing, wall)
-  if (wall.index % 2 === 0 && wall.covered > wall.length / 2 && random() < 0.8)
+  const isOwnCorner = !within.some(({ outline }) => pointInPolygon(outline, ...wall.corner))
+  if (wall.index % 2 === 0 && wall.covered > wall.length / 2 && random() < 0.8 && isOwnCorner)
     addCornerCobweb(dressing, wall)
 }
 

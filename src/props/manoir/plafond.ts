@@ -17,7 +17,7 @@ const TILE = 2.5
 const WELL_FRAME = { thickness: 0.14, height: 0.2 }
 
 export function addCeiling(dressing: Dressing): void {
-  const { world, floor, storey, style, polygon, corners, decor, e, H, C } = dressing
+  const { world, floor, storey, style, within, corners, decor, e, H, C } = dressing
   if (style.ceil === 'coupole') {
     addDome(dressing)
     return
@@ -27,16 +27,16 @@ export function addCeiling(dressing: Dressing): void {
   const upstairs = world.floors.find(other => other !== floor && Math.abs(other.elevation - e - H) < 0.6)
   const wells = world.stairs
     .filter(({ holeFloor }) => holeFloor === upstairs?.id)
-    .filter(({ x, y, corners }) => [[x, y], ...corners].some(([px, py]) => pointInPolygon(polygon, px, py)))
+    .filter(({ x, y, corners }) => [[x, y], ...corners].some(([px, py]) => isUnder(dressing, px, py)))
     .map(stairs => stairs.corners)
+  const rooms = within.filter(({ top }) => top >= H).map(({ outline }) => outline)
   const breaches = style.breach ? holeMarkers(dressing, storey) : []
-  const holes = [...wells, ...breaches.map(({ x, y }) => circlePoints(x, y, BREACH_RADIUS, 24))]
+  const holes = [...wells, ...rooms, ...breaches.map(({ x, y }) => circlePoints(x, y, BREACH_RADIUS, 24))]
   const material = style.ceil === 'verrière' ? M.glass() : style.ceil === 'cave' ? M.stone() : M.plaster()
   decor.bake(flatWithHoles(corners, holes, C, 'down', TILE), material, [e, C], 0.85, 5)
 
-  const boxes = wells.map(pointsBounds)
-  addCeilingStructure(dressing, boxes)
-  for (const box of boxes) frameStairwell(dressing, box)
+  addCeilingStructure(dressing, [...wells, ...rooms].map(pointsBounds))
+  for (const well of wells) frameStairwell(dressing, pointsBounds(well))
   for (const { x, y } of breaches) addRoofBreach(dressing, x, y)
   if (upstairs) for (const { x, y } of holeMarkers(dressing, upstairs.id)) addPatchedHole(dressing, x, y)
 }
@@ -53,9 +53,17 @@ function isGallery({ world, polygon, e, H }: Dressing): boolean {
   )
 }
 
-function holeMarkers({ world, polygon }: Dressing, storey: string): MapItem[] {
-  return itemsOn(world, 'furniture', storey).filter(
-    ({ kind, x, y }) => kind === 'trou rapiécé' && pointInPolygon(polygon, x, y),
+function holeMarkers(dressing: Dressing, storey: string): MapItem[] {
+  return itemsOn(dressing.world, 'furniture', storey).filter(
+    ({ kind, x, y }) => kind === 'trou rapiécé' && isUnder(dressing, x, y),
+  )
+}
+
+/** Under this ceiling, and not under that of a room inside this one. */
+function isUnder({ polygon, within, H }: Dressing, x: number, y: number): boolean {
+  return (
+    pointInPolygon(polygon, x, y) &&
+    !within.some(({ outline, top }) => top >= H && pointInPolygon(outline, x, y))
   )
 }
 

@@ -1,7 +1,7 @@
 // A room on the map: what stands on its storey, and its outline. Plain arithmetic, no scene.
 
-import { distanceToSegment } from '../../shared/maths'
-import type { MapItem, MapWorld, Point2 } from '../../world/types'
+import { distanceToSegment, pointInPolygon } from '../../shared/maths'
+import type { InteriorFloor, MapItem, MapWorld, Point2 } from '../../world/types'
 
 /** One side of a room, from its corner of the same index to the next. */
 export interface Edge {
@@ -17,6 +17,13 @@ export interface WallSegment {
   wall: MapItem
   a: Point2
   b: Point2
+}
+
+/** A smaller room that is drawn inside another one. It has a dressing of its own, and takes the other's place there. */
+export interface InnerRoom {
+  outline: Point2[]
+  /** Metres above the floor up to which it does. */
+  top: number
 }
 
 /** The dressing lies this far in front of the builder's walls. */
@@ -38,6 +45,22 @@ export function roomsOn(world: MapWorld, storey: string): (MapItem & { pts: Poin
   return itemsOn(world, 'room', storey).filter(
     (room): room is MapItem & { pts: Point2[] } => (room.pts?.length ?? 0) >= 3,
   )
+}
+
+export function roomsWithin(
+  world: MapWorld,
+  storey: string,
+  { height: walls }: InteriorFloor,
+  polygon: readonly Point2[],
+): InnerRoom[] {
+  const area = Math.abs(signedArea(polygon))
+  return roomsOn(world, storey).flatMap(({ pts, height = 0 }) => {
+    const outline = cleanPolygon(pts)
+    if (outline.length < 3 || Math.abs(signedArea(outline)) >= area) return []
+    // a little off its walls: those that it shares with a neighbour lie on the edge of both
+    const isInside = insetCorners(roomEdges(outline, [])).every(([x, y]) => pointInPolygon(polygon, x, y))
+    return isInside ? { outline, top: Math.max(height, walls) } : []
+  })
 }
 
 export function wallSegments(world: MapWorld, storey: string): WallSegment[] {

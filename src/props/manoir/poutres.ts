@@ -18,6 +18,7 @@ interface Underside {
   ramp: Ramp
   C: number
   bounds: Bounds
+  /** Where it is open: over stairs, and over rooms inside this one. */
   wells: Bounds[]
 }
 

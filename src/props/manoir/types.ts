@@ -5,7 +5,7 @@ import type { Generator } from '../../shared/random'
 import type { InteriorFloor, MapItem, MapWorld, Point2 } from '../../world/types'
 import type { Rag } from '../chiffons'
 import type { Decor } from './decor'
-import type { Edge, WallSegment } from './plan'
+import type { Edge, InnerRoom, WallSegment } from './plan'
 import type { RoomStyle } from './style'
 
 /** One room while it is dressed. */
@@ -18,6 +18,7 @@ export interface Dressing {
   polygon: Point2[]
   /** The dressed outline, a little inside the polygon. */
   corners: Point2[]
+  within: InnerRoom[]
   /** The storey's walls. */
   segments: WallSegment[]
   /** Elevation, the room's height, and the world height of the ceiling's underside. */
