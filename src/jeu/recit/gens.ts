@@ -4,6 +4,7 @@ import { isLazy } from '../../creatures/civilians'
 import { bearing, groundDistance } from '../../creatures/monsters/senses'
 import { stillPose } from '../../creatures/people'
 import type { PositionXZ } from '../../creatures/types'
+import { centroid } from '../../world/geo'
 import { translate } from '../etat/langue'
 import { saveCurrentGame } from '../etat/partie'
 import { champ, vu } from '../rencontres/apparitions-vue'
@@ -46,14 +47,9 @@ export function gonePeople(jeu: Jeu): void {
   presence(jeu)
   const friends = tous(jeu).filter(p => p.o.suit && jeu.chapitreOk(p.o) && !estParti(jeu, p))
   const la = friends.filter(p => !p.gone)
+  const [x, z] = centroid((la.length ? la : friends).map(p => [p.x, p.z]))
   jeu.friends = friends
-  jeu.friendsFrom = milieu(la.length ? la : friends)
-}
-
-function milieu(gens: readonly MapNpc[]): PositionXZ | null {
-  if (!gens.length) return null
-  const moyenne = (axe: 'x' | 'z') => gens.reduce((somme, p) => somme + p[axe], 0) / gens.length
-  return { x: moyenne('x'), z: moyenne('z') }
+  jeu.friendsFrom = friends.length ? { x, z } : null
 }
 
 /** Hides those whose moment hasn't come or is past, and brings back those who waited for theirs. */

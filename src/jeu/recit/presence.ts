@@ -82,6 +82,12 @@ export function distanceADada({ P }: Jeu, x: number, z: number): number {
   return Math.hypot(x - position.x, z - position.z)
 }
 
+/** Positive when Dada is on the side of the point to which `direction` points. */
+export function cote({ P }: Jeu, { x, z }: Point, direction: Point2): number {
+  const { position } = P.dada.root
+  return (position.x - x) * direction[0] + (position.z - z) * direction[1]
+}
+
 /** The yaw with which Dada faces the point. */
 export function capVers({ P }: Jeu, x: number, z: number): number {
   const { position } = P.dada.root

@@ -1,7 +1,6 @@
 // Dada before a lock: what it asks for, the keys that he puts in place, and the door's swing. Keys are never used up.
 
 import { angleDelta, ramp } from '../../shared/maths'
-import type { Point2 } from '../../world/types'
 import { translate } from '../etat/langue'
 import { hasItem, saveCurrentGame } from '../etat/partie'
 import { C4_TUNING, plantCharge } from '../rencontres/c4'
@@ -9,7 +8,7 @@ import { hasC4Key } from '../rencontres/c4-racines'
 import type { InteractionTarget, Jeu, LockRecord, Prompt } from '../types'
 import { agir, GESTE_DE_PORTE } from './gestes'
 import { INTERACTION_RADII, LOCK_SWING } from './mesures'
-import { devantDada, distanceADada, sonEtage } from './presence'
+import { cote, devantDada, distanceADada, sonEtage } from './presence'
 import { tourner } from './verrous'
 
 /** A gate takes this many times as long as a door. */
@@ -26,12 +25,6 @@ export function utiliser(...objets: string[]): Prompt {
 const enumerer = (cles: string[]) => cles.map(cle => translate(cle)).join(' + ')
 
 const posee = (jeu: Jeu, lock: LockRecord, cle: string) => !!jeu.p.faits[`${lock.key}:${cle}`]
-
-/** Positive when Dada is on the side to which `direction` points. */
-function cote({ P }: Jeu, lock: LockRecord, direction: Point2): number {
-  const { x, z } = P.dada.root.position
-  return (x - lock.x) * direction[0] + (z - lock.z) * direction[1]
-}
 
 export function cibleDeSerrure(jeu: Jeu): InteractionTarget | null {
   for (const lock of jeu.locked) {

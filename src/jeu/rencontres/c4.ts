@@ -6,7 +6,7 @@ import { passingThings } from '../../world/scene/passing'
 import { translate } from '../etat/langue'
 import { saveCurrentGame } from '../etat/partie'
 import { bouton, gamepadActive } from '../interface/libelles'
-import { distanceADada, elevationDe } from '../recit/presence'
+import { cote, distanceADada, elevationDe } from '../recit/presence'
 import type { Blast, Jeu, LockRecord } from '../types'
 import { blowRootWall } from './c4-racines'
 import { autour, CAILLOU, emprunter, fil, matiere, PESANTEUR, pave, piece, rendre } from './decor'
@@ -26,9 +26,8 @@ export function plantCharge(jeu: Jeu, lock: LockRecord): void {
   // There is one charge at a time: an older one comes off its wall.
   if (jeu.charged?.charge) rendre(W, jeu.charged.charge.light)
   decrocher(jeu)
-  const dada = P.dada.root.position
   const { x, z, d, n } = lock
-  lock.dir = (dada.x - x) * n[0] + (dada.z - z) * n[1] < 0 ? -1 : 1
+  lock.dir = Math.sign(cote(jeu, lock, n)) || 1
   const dehors = new Vector3(n[0], 0, n[1]).multiplyScalar(lock.dir)
 
   const { group, diode } = buildCharge()
